@@ -10,8 +10,8 @@
 #include <vector>
 
 class AutoLanding;
+class LiveObject;
 class N5cHandle;
-class StaticObject;
 
 // The pilot of a ship. His tasks fly it, the most urgent ones first. The player's ship has one too: the
 // autopilot.
@@ -42,9 +42,9 @@ public:
     // ---- Orders of the player. All others are cancelled; false when the autopilot doesn't work.
 
     bool FlyToPoint(const TVector<double>& point);
-    bool StartFollow(const StaticObject& target);
-    bool StartApproach(const StaticObject& target); // docks, lands or flies in, whatever can be done there
-    bool JoinWingOf(const Ship& leader);            // of the same side
+    bool StartFollow(const LiveObject& target);
+    bool StartApproach(const LiveObject& target); // docks, lands or flies in, whatever can be done there
+    bool JoinWingOf(const Ship& leader);          // of the same side
 
     // Lands, hovers or lowers the ship where it is; once more changes between the first two. False where that
     // can't be done.

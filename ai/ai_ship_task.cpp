@@ -53,7 +53,7 @@ void AIShipTask::Post(const char* event) const {
 bool AIShipTask::Skips(Collidable& collidable) {
     const int group = GetShip().GetPhysicalGroup();
     const auto* body = dynamic_cast<PhysicalObject*>(&collidable);
-    const auto* object = dynamic_cast<StaticObject*>(&collidable);
+    const auto* object = dynamic_cast<LiveObject*>(&collidable);
     return (group != PhysicalObject::NoGroup && body && body->GetPhysicalGroup() == group) ||
            (object && FilterTaskObject(*object));
 }

@@ -50,7 +50,7 @@ public:
     virtual void Load(const dmShip& record, std::uint32_t index);
     virtual void Save(dmShip& record, std::uint32_t index) const;
 
-    virtual bool FilterTaskObject(const StaticObject& /*object*/) { return false; } // one that is no obstacle
+    virtual bool FilterTaskObject(const LiveObject& /*object*/) { return false; } // one that is no obstacle
     bool Skips(Collidable& collidable) override; // those of its own group, too
 
     virtual bool IsRefusable() const { return false; }          // a reflex: one at a time

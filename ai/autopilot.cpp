@@ -22,7 +22,7 @@ bool AIShip::StartOrder(const char* type, const N5cHandle& parameters) {
     return GetTaskCount() > 0;
 }
 
-static N5cHandle MakeTarget(const StaticObject& target) {
+static N5cHandle MakeTarget(const LiveObject& target) {
     const N5cHandle parameters = N5cHandle::New<N5cTable>();
     if (const dmLocationObject* record = target.GetDescription())
         parameters.Member("Target").Set(record->Name);
@@ -36,7 +36,7 @@ bool AIShip::FlyToPoint(const TVector<double>& point) {
     return StartOrder("Fly", parameters);
 }
 
-bool AIShip::StartFollow(const StaticObject& target) {
+bool AIShip::StartFollow(const LiveObject& target) {
     const N5cHandle parameters = MakeTarget(target);
     const dmLocationObject* record = target.GetDescription();
     if (!record || record->kind != ObjectKind::Ship)
@@ -45,7 +45,7 @@ bool AIShip::StartFollow(const StaticObject& target) {
     return StartOrder("Follow", parameters);
 }
 
-bool AIShip::StartApproach(const StaticObject& target) {
+bool AIShip::StartApproach(const LiveObject& target) {
     const auto* station = dynamic_cast<const Exterior*>(&target);
     const dmLocationObject* record = target.GetDescription();
     const char* const type = dynamic_cast<const PortBase*>(&target)          ? "LandOnPort"

@@ -47,11 +47,11 @@ void DefenceAttack::FindPlace() {
     place = last + 1;
 }
 
-StaticObject* DefenceAttack::SelectTarget(bool& decided) {
+LiveObject* DefenceAttack::SelectTarget(bool& decided) {
     constexpr float reach = 10000; // metres
     decided = true;
     const TargetChoice choice(GetShip());
-    StaticObject* const found =
+    LiveObject* const found =
         escorted.GetObject() ? choice.FindAttackerOf(*escorted.GetObject(), reach) : nullptr;
     return found ? found : choice.FindAttackerOf(GetShip(), reach);
 }
@@ -61,7 +61,7 @@ bool DefenceAttack::Step() {
     Ship& ship = GetShip();
     LetGunnersFight();
     escorted.Resolve();
-    const StaticObject* const friendly = escorted.GetObject();
+    const LiveObject* const friendly = escorted.GetObject();
     if (!friendly) {
         if (escorted.GetState() != ObjectRefEx::NotYetAlive) {
             ship.game.vm->PostEvent(MakeShipEvent("DefenceAttack", ship));
@@ -86,7 +86,7 @@ bool DefenceAttack::Step() {
 }
 
 TVector<double> DefenceAttack::GetPlace() const {
-    const StaticObject& friendly = *escorted.GetObject();
+    const LiveObject& friendly = *escorted.GetObject();
     const auto number = static_cast<float>(place);
     const N5mVector offset = ToWorld(friendly.GetOrientation(), {200 * number, 0, 300 * number});
     TVector<double> point = friendly.GetPosition() + Widen(offset);

@@ -18,7 +18,7 @@ public:
     std::string GetDebugText() const override;
 
 private:
-    StaticObject* SelectTarget(bool& decided) override;
+    LiveObject* SelectTarget(bool& decided) override;
     void PostCompletionEvent() override {} // there may be more attackers
 
     void FindPlace();

@@ -128,7 +128,7 @@ bool DiscreteAttack::IsTargetLost() const {
     return !target || !target->GetDescription() || !TargetChoice::IsWhole(*target);
 }
 
-void DiscreteAttack::SetTarget(StaticObject* newTarget) {
+void DiscreteAttack::SetTarget(LiveObject* newTarget) {
     Ship& ship = GetShip();
     if (newTarget != target) {
         if (target)
@@ -159,7 +159,7 @@ void DiscreteAttack::ForgetLostTargets() {
     });
 }
 
-StaticObject* DiscreteAttack::SelectTarget(bool&) {
+LiveObject* DiscreteAttack::SelectTarget(bool&) {
     const TargetChoice choice(GetShip());
     if (!multipleTargets) {
         ForgetLostTargets();
@@ -168,9 +168,9 @@ StaticObject* DiscreteAttack::SelectTarget(bool&) {
     system = {};
     constexpr float farthest = 50000; // metres
     const char* part = strategy == AsTorpedoBomber ? "Engines" : strategy == AsFighter ? "Weapons" : "";
-    StaticObject* const found = strategy == AsTorpedoBomber ? choice.FindForTorpedoes()
-                                : strategy == AsFighter     ? choice.FindForFighter()
-                                                            : choice.FindAnything();
+    LiveObject* const found = strategy == AsTorpedoBomber ? choice.FindForTorpedoes()
+                              : strategy == AsFighter     ? choice.FindForFighter()
+                                                          : choice.FindAnything();
     if (!found || (found->GetPosition() - GetShip().GetPosition()).Length() > farthest)
         return nullptr;
     if (TargetChoice::HasPart(*found, part))
@@ -184,7 +184,7 @@ bool DiscreteAttack::IsDone() const {
 
 bool DiscreteAttack::UpdateTarget() {
     bool decided = false;
-    StaticObject* found = SelectTarget(decided);
+    LiveObject* found = SelectTarget(decided);
     if (found && !TargetChoice::IsWhole(*found))
         found = nullptr;
     if (found || decided || (hadTarget && !target))

@@ -28,7 +28,7 @@ public:
     void Save(dmShip& record, std::uint32_t index) const override;
     std::string GetDebugText() const override;
 
-    StaticObject* GetTarget() const { return target; }
+    LiveObject* GetTarget() const { return target; }
 
     // ---- For its moves
 
@@ -42,7 +42,7 @@ public:
 protected:
     void LetGunnersFight(); // in each frame
     // The next target. None keeps the present one, unless `decided` is set.
-    virtual StaticObject* SelectTarget(bool& decided);
+    virtual LiveObject* SelectTarget(bool& decided);
     virtual void PostCompletionEvent();
     bool UpdateTarget(); // true when one was found
 
@@ -51,7 +51,7 @@ private:
     enum Strategy { AsFighter, AsTorpedoBomber, AsBattleplane };
 
     const AttackTable::Level* GetLevel() const;
-    void SetTarget(StaticObject* newTarget);
+    void SetTarget(LiveObject* newTarget);
     void ReadTable();
     bool IsTargetLost() const;
     bool FindNewTarget(float time);
@@ -73,7 +73,7 @@ private:
     void KeepAboveGround();
 
     std::optional<AttackManeurs> maneurs; // as soon as the task has a ship
-    StaticObjectPointer target;
+    LiveObjectPointer target;
     bool hadTarget = false;           // that is gone unless `target` says otherwise
     std::vector<ObjectRefEx> targets; // those that were named
     bool multipleTargets = false;

@@ -18,7 +18,7 @@ namespace {
 
 constexpr float Horizon = 5; // seconds for which a pilot looks ahead
 
-bool FliesWithOrbitalEngine(const StaticObject& object) {
+bool FliesWithOrbitalEngine(const LiveObject& object) {
     const auto* ship = dynamic_cast<const DynamicShip*>(&object);
     return ship && ship->IsLoaded() && ship->GetEngine(FwdOrbital).GetThrustFraction() > 0.0001f;
 }

@@ -20,7 +20,7 @@ N5mVector DrawDirection() {
     return WithLength({x, y, one()}, 1);
 }
 
-N5mVector GetLead(Ship& ship, const StaticObject& target, float distance) {
+N5mVector GetLead(Ship& ship, const LiveObject& target, float distance) {
     const auto* moving = dynamic_cast<const PhysicalObject*>(&target);
     const float speed = ship.GetWeapons().GetAverageShotSpeed(Weapon::Primary);
     return moving && speed > 0 ? moving->GetVelocity() * (distance / speed) : N5mVector();

@@ -19,7 +19,7 @@ protected:
 
     Ship& GetShip() const { return attack.GetShip(); }
     Helm& GetHelm() const { return attack.owner->helm; }
-    StaticObject& GetTarget() const { return *attack.GetTarget(); }
+    LiveObject& GetTarget() const { return *attack.GetTarget(); }
     const AttackSituation& Sees() const { return attack.situation; }
     bool IsNear() const { return Sees().d < options->StartDistance; }
 

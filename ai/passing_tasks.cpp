@@ -11,7 +11,7 @@
 
 namespace {
 
-double GetDistance(const Ship& ship, const StaticObject* object) {
+double GetDistance(const Ship& ship, const LiveObject* object) {
     return object ? (object->GetPosition() - ship.GetPosition()).Length() : 0;
 }
 

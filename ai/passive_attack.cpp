@@ -47,7 +47,7 @@ void PassiveAttack::Complete(const char* reason) {
 bool PassiveAttack::Step() {
     Ship& ship = GetShip();
     target.Resolve();
-    StaticObject* const object = target.GetObject();
+    LiveObject* const object = target.GetObject();
     if (!object) {
         if (target.GetState() != ObjectRefEx::NotYetAlive)
             Complete(nullptr);
@@ -69,7 +69,7 @@ bool PassiveAttack::Step() {
     return false;
 }
 
-void PassiveAttack::Shoot(const StaticObject& object, const N5mVector& way) {
+void PassiveAttack::Shoot(const LiveObject& object, const N5mVector& way) {
     Ship& ship = GetShip();
     Weapons& weapons = ship.GetWeapons();
     weapons.SetTargetAll(target.GetObject());

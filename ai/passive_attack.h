@@ -19,7 +19,7 @@ public:
 
 private:
     void Complete(const char* reason);
-    void Shoot(const StaticObject& target, const N5mVector& way);
+    void Shoot(const LiveObject& target, const N5mVector& way);
 
     ObjectRefEx target;
     float missAngle = 5;

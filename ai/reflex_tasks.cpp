@@ -226,11 +226,11 @@ public:
     }
 
 private:
-    N5mVector See(const StaticObject& object) const {
+    N5mVector See(const LiveObject& object) const {
         const N5mVector way = (object.GetPosition() - GetShip().GetPosition()).ToFloat();
         return ToBody(GetShip().GetOrientation(), WithLength(way, 1));
     }
-    bool IsInView(const StaticObject& object) const {
+    bool IsInView(const LiveObject& object) const {
         const N5mVector seen = See(object);
         const auto isWithin = [&](float aside, float most) {
             return std::abs(std::atan2(aside, seen.z)) < most;
@@ -238,7 +238,7 @@ private:
         return seen.z > 0 && isWithin(seen.x, 0.7853982f) && isWithin(seen.y, 0.5890486f);
     }
 
-    StaticObjectPointer target;
+    LiveObjectPointer target;
 };
 
 } // namespace

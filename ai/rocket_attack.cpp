@@ -31,7 +31,7 @@ std::string RocketAttack::GetDebugText() const {
     return "/RocketAttack" + (GetTarget() ? DiscreteAttack::GetDebugText() : std::string("\n"));
 }
 
-static Weapons* FindWeapons(StaticObject& object) {
+static Weapons* FindWeapons(LiveObject& object) {
     if (!object.IsLoaded())
         return nullptr;
     if (auto* ship = dynamic_cast<Ship*>(&object))
@@ -42,18 +42,18 @@ static Weapons* FindWeapons(StaticObject& object) {
     return port ? &port->weapons : nullptr;
 }
 
-StaticObject* RocketAttack::SelectTarget(bool& decided) {
-    StaticObject* const from = emitter.GetObject();
+LiveObject* RocketAttack::SelectTarget(bool& decided) {
+    LiveObject* const from = emitter.GetObject();
     const Weapons* const weapons = from ? FindWeapons(*from) : nullptr;
     decided = from != nullptr;
     constexpr double farthest = 90000; // metres
     const TargetChoice choice(GetShip());
-    StaticObject* best = nullptr;
+    LiveObject* best = nullptr;
     float lowest = std::numeric_limits<float>::max();
     for (int i = 0; weapons && i < weapons->Count(); ++i) {
         const auto* launcher = dynamic_cast<const RocketLauncher*>(&(*weapons)[i]);
         for (int rocket = 0; launcher && rocket < launcher->GetLiveRocketCount(); ++rocket) {
-            StaticObject* const seen = launcher->GetRocket(rocket);
+            LiveObject* const seen = launcher->GetRocket(rocket);
             if (!seen || (seen->GetPosition() - GetShip().GetPosition()).Length() >= farthest)
                 continue;
             const float score = choice.GetScore(seen->GetPosition());

@@ -16,7 +16,7 @@ public:
     std::string GetDebugText() const override;
 
 private:
-    StaticObject* SelectTarget(bool& decided) override;
+    LiveObject* SelectTarget(bool& decided) override;
     void PostCompletionEvent() override {} // there may be more rockets
 
     ObjectRefEx emitter;

@@ -91,7 +91,7 @@ public:
             return;
         constexpr float kept = 0.25f; // the side to which he turns: of two that are alike he would take none
         best *= 1 + kept * out.DotWith(ahead);
-        const auto* object = dynamic_cast<StaticObject*>(&hull);
+        const auto* object = dynamic_cast<LiveObject*>(&hull);
         const N5mQuaternion turned = object ? object->GetOrientation() : N5mQuaternion();
         for (const N5mVector& axis :
              {N5mVector{0, 1, 0}, {0, -1, 0}, {1, 0, 0}, {-1, 0, 0}, {0, 0, 1}, {0, 0, -1}}) {

@@ -18,21 +18,21 @@ class Best {
 public:
     explicit Best(const TargetChoice& choice)
         : choice(choice) {}
-    void Look(StaticObject& object) {
+    void Look(LiveObject& object) {
         const float score = choice.GetScore(object.GetPosition());
         if (score >= lowest)
             return;
         lowest = score;
         found = &object;
     }
-    StaticObject* found = nullptr;
+    LiveObject* found = nullptr;
 
 private:
     const TargetChoice& choice;
     float lowest = std::numeric_limits<float>::max();
 };
 
-bool IsShip(const StaticObject& object) { return object.GetDescription()->kind == ObjectKind::Ship; }
+bool IsShip(const LiveObject& object) { return object.GetDescription()->kind == ObjectKind::Ship; }
 
 } // namespace
 
@@ -45,17 +45,17 @@ float TargetChoice::GetScore(const TVector<double>& place) const {
     return 2 * way.Length() - nose.DotWith(way);
 }
 
-bool TargetChoice::IsWhole(const StaticObject& object) {
+bool TargetChoice::IsWhole(const LiveObject& object) {
     const auto* ship = dynamic_cast<const Ship*>(&object);
     return !ship || !ship->IsExploded();
 }
 
-bool TargetChoice::HasPart(StaticObject& object, std::string_view part) {
+bool TargetChoice::HasPart(LiveObject& object, std::string_view part) {
     const MultitargetObject* const parts = object.GetMultitarget();
     return parts && !part.empty() && parts->GetTargetGroupByName(part) != MultitargetObject::None;
 }
 
-AttackTable::Target TargetChoice::GetKind(const StaticObject& object) {
+AttackTable::Target TargetChoice::GetKind(const LiveObject& object) {
     if (dynamic_cast<const Ship*>(&object))
         return AttackTable::Default;
     const dmLocationObject* record = object.GetDescription();
@@ -65,47 +65,47 @@ AttackTable::Target TargetChoice::GetKind(const StaticObject& object) {
 }
 
 template <class Accepts>
-StaticObject* TargetChoice::FindEnemy(Accepts accepts) const {
+LiveObject* TargetChoice::FindEnemy(Accepts accepts) const {
     const dmLocationObject* own = ship.GetDescription();
     const int enemy = own && own->Hostility == Enemy ? Friend : Enemy;
     Best best(*this);
-    for (StaticObject* object : AllCollection<StaticObject>::Array)
+    for (LiveObject* object : AllCollection<LiveObject>::Array)
         if (object->GetDescription() && object->GetDescription()->Hostility == enemy && accepts(*object) &&
             IsWhole(*object))
             best.Look(*object);
     return best.found;
 }
 
-StaticObject* TargetChoice::FindAnything() const {
-    return FindEnemy([](StaticObject&) { return true; });
+LiveObject* TargetChoice::FindAnything() const {
+    return FindEnemy([](LiveObject&) { return true; });
 }
 
-StaticObject* TargetChoice::FindForFighter() const {
-    StaticObject* const found = FindEnemy([this](StaticObject& object) {
+LiveObject* TargetChoice::FindForFighter() const {
+    LiveObject* const found = FindEnemy([this](LiveObject& object) {
         return (object.GetPosition() - ship.GetPosition()).Length() < Near &&
                (IsShip(object) || HasPart(object, "Weapons"));
     });
     return found ? found : FindAnything();
 }
 
-StaticObject* TargetChoice::FindForTorpedoes() const {
-    StaticObject* const found = FindEnemy([this](StaticObject& object) {
+LiveObject* TargetChoice::FindForTorpedoes() const {
+    LiveObject* const found = FindEnemy([this](LiveObject& object) {
         return (object.GetPosition() - ship.GetPosition()).Length() < Near && !IsShip(object);
     });
     return found ? found : FindAnything();
 }
 
-StaticObject* TargetChoice::FindAmong(const std::vector<ObjectRefEx>& listed) const {
+LiveObject* TargetChoice::FindAmong(const std::vector<ObjectRefEx>& listed) const {
     Best best(*this);
     for (const ObjectRefEx& reference : listed)
-        if (StaticObject* object = reference.GetObject(); object && object->GetDescription())
+        if (LiveObject* object = reference.GetObject(); object && object->GetDescription())
             best.Look(*object);
     return best.found;
 }
 
 // Nobody knows what a player is up to before he hits. Friends of the victim or of the pilot hit by accident.
-bool TargetChoice::IsAttacking(Ship& attacker, const StaticObject& victim) const {
-    const auto isFriendOf = [&](const StaticObject& other) {
+bool TargetChoice::IsAttacking(Ship& attacker, const LiveObject& victim) const {
+    const auto isFriendOf = [&](const LiveObject& other) {
         const dmLocationObject *his = attacker.GetDescription(), *its = other.GetDescription();
         return !his || !its || his->Hostility == its->Hostility;
     };
@@ -119,7 +119,7 @@ bool TargetChoice::IsAttacking(Ship& attacker, const StaticObject& victim) const
     return false;
 }
 
-StaticObject* TargetChoice::FindAttackerOf(const StaticObject& victim, float reach) const {
+LiveObject* TargetChoice::FindAttackerOf(const LiveObject& victim, float reach) const {
     Best best(*this);
     for (DynamicShip* any : AllCollection<DynamicShip>::Array) {
         auto* const other = dynamic_cast<Ship*>(any);

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "ai/attack_table.h"
+#include "objects/live_object.h"
 #include "objects/object_reference.h"
-#include "objects/static_object.h"
 
 #include <string_view>
 #include <vector>
@@ -19,23 +19,23 @@ public:
 
     // ---- Null when there is none
 
-    StaticObject* FindForFighter() const;   // ships and guns near by, else anything
-    StaticObject* FindForTorpedoes() const; // large things near by, else anything
-    StaticObject* FindAnything() const;
-    StaticObject* FindAmong(const std::vector<ObjectRefEx>& listed) const;
+    LiveObject* FindForFighter() const;   // ships and guns near by, else anything
+    LiveObject* FindForTorpedoes() const; // large things near by, else anything
+    LiveObject* FindAnything() const;
+    LiveObject* FindAmong(const std::vector<ObjectRefEx>& listed) const;
     // Who attacks somebody, no farther than this from the pilot.
-    StaticObject* FindAttackerOf(const StaticObject& victim, float reach) const;
-    bool IsAttacking(Ship& attacker, const StaticObject& victim) const;
+    LiveObject* FindAttackerOf(const LiveObject& victim, float reach) const;
+    bool IsAttacking(Ship& attacker, const LiveObject& victim) const;
 
     // ---- What a target is
 
-    static bool IsWhole(const StaticObject& object); // no ship that exploded
-    static bool HasPart(StaticObject& object, std::string_view part);
-    static AttackTable::Target GetKind(const StaticObject& object);
+    static bool IsWhole(const LiveObject& object); // no ship that exploded
+    static bool HasPart(LiveObject& object, std::string_view part);
+    static AttackTable::Target GetKind(const LiveObject& object);
 
 private:
     template <class Accepts>
-    StaticObject* FindEnemy(Accepts accepts) const;
+    LiveObject* FindEnemy(Accepts accepts) const;
 
     const Ship& ship;
     const N5mVector nose;

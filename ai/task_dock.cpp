@@ -65,7 +65,7 @@ public:
     }
 
     // From the outside it is an obstacle; before an opening it is not.
-    bool FilterTaskObject(const StaticObject& object) override {
+    bool FilterTaskObject(const LiveObject& object) override {
         const Exterior* station = GetStation();
         if (!station || &object != station || station->GetCheckPoints().empty())
             return false;

@@ -25,7 +25,7 @@ class TaskToTarget : public TaskFlyTo {
 public:
     using TaskFlyTo::TaskFlyTo;
 
-    bool FilterTaskObject(const StaticObject& object) override { return &object == target.Get(); }
+    bool FilterTaskObject(const LiveObject& object) override { return &object == target.Get(); }
 
     void Load(const dmShip& record, std::uint32_t index) override {
         TaskFlyTo::Load(record, index);
@@ -143,7 +143,7 @@ public:
         if (state == TaskTarget::Expected)
             return false;
         Ship& ship = GetShip();
-        const auto location = [](const StaticObject& object) {
+        const auto location = [](const LiveObject& object) {
             return object.GetDescription() ? object.GetDescription()->location : nullptr;
         };
         if (state == TaskTarget::None || location(*target.Get()) != location(ship))

@@ -13,7 +13,7 @@ namespace {
 
 template <class Object>
 Object* FindLive(const N5String& name) {
-    for (StaticObject* object : AllCollection<StaticObject>::Array)
+    for (LiveObject* object : AllCollection<LiveObject>::Array)
         if (object->GetDescription() && object->GetDescription()->Name == name && !object->IsBeingRemoved())
             return dynamic_cast<Object*>(object);
     return nullptr;
@@ -74,7 +74,7 @@ private:
     const Ball* FindBall() {
         if (!ballName.IsEmpty())
             return FindLive<Ball>(ballName);
-        for (const StaticObject* object : AllCollection<StaticObject>::Array)
+        for (const LiveObject* object : AllCollection<LiveObject>::Array)
             if (const auto* ball = dynamic_cast<const Ball*>(object);
                 ball && ball->GetField() && ball->GetField()->GetName() == fieldName) {
                 ballName = ball->GetName();

@@ -35,7 +35,7 @@ public:
     }
 
     // The object lets through only who comes to the landing place from above.
-    bool FilterTaskObject(const StaticObject& object) override {
+    bool FilterTaskObject(const LiveObject& object) override {
         if (&object != target.Get())
             return false;
         const N5mVector ship =

@@ -58,7 +58,7 @@ public:
         return false;
     }
 
-    bool FilterTaskObject(const StaticObject& object) override { return &object == target.Get(); }
+    bool FilterTaskObject(const LiveObject& object) override { return &object == target.Get(); }
 
     void Load(const dmShip& record, std::uint32_t index) override {
         TaskTouchDown::Load(record, index);

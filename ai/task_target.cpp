@@ -25,7 +25,7 @@ TaskTarget::State TaskTarget::Find() {
     return !object.IsNull() ? Live : expected.Get() ? Expected : None;
 }
 
-void TaskTarget::Set(StaticObject* newObject) {
+void TaskTarget::Set(LiveObject* newObject) {
     object = newObject;
     expected = {};
 }

@@ -17,13 +17,13 @@ public:
     enum State { None, Expected, Live };
     State Find(); // each frame; waits for an object that is expected
 
-    void Set(StaticObject* newObject);
+    void Set(LiveObject* newObject);
     dmLocationObject* GetRecord() const; // also of one that is expected
-    StaticObject* Get() const { return object; }
-    StaticObject* operator->() const { return object; }
+    LiveObject* Get() const { return object; }
+    LiveObject* operator->() const { return object; }
     TVector<double> ToLocation(const N5mVector& point) const; // from the frame of the live object
 
 private:
-    StaticObjectPointer object;
+    LiveObjectPointer object;
     WeakReference<dmLocationObject> expected;
 };

@@ -47,7 +47,7 @@ public:
     // ---- Flying
 
     void SetFormation(Formation newFormation); // None: everybody flies by himself
-    bool IsGrouped() const; // all have reached their places
+    bool IsGrouped() const;                    // all have reached their places
     // In the leader's frame, for the members from 0 up.
     N5mVector GetOffset(int member) const;
 
@@ -61,7 +61,7 @@ public:
 private:
     struct Member {
         WeakReference<dmShip> record; // of a free place: none
-        StaticObjectPointer ship;
+        LiveObjectPointer ship;
         int patience =
             0; // frames until one that nobody gives a task does what the leader does; 0: it has one
     };
@@ -89,9 +89,9 @@ private:
     GameScene& game;
     Formation formation = None;
     std::vector<Member> members;
-    float spacing = 30;       // metres; at least the radius of the largest ship
-    float idle = 0;           // seconds that the leader has waited
-    StaticObjectPointer held; // the leader who stands still meanwhile
+    float spacing = 30;     // metres; at least the radius of the largest ship
+    float idle = 0;         // seconds that the leader has waited
+    LiveObjectPointer held; // the leader who stands still meanwhile
 };
 
 // A wing as scripts hold it. Whoever binds wings to scripts sets the maker.

@@ -167,7 +167,7 @@ void Observe(const Call& call) {
 
 // ---- The autopilot, which goes to what the player has selected
 
-StaticObject* GetSelectedObject() {
+LiveObject* GetSelectedObject() {
     const dmLocationObject* record = GetSelectedWorldObject();
     return record ? FindObjectByDescription(*record) : nullptr;
 }
@@ -196,7 +196,7 @@ void AnswerAboutTarget(const Call& call, bool obeys) {
 void FlyToSelected(const Call& call) {
     FreeAutopilot(call);
     AIShip& pilot = call.Ship().GetAI();
-    const StaticObject* object = GetSelectedObject();
+    const LiveObject* object = GetSelectedObject();
     const SelectedWorldPoint* point = GetSelectedWorldPoint();
     AnswerAboutTarget(call, object ? pilot.StartFollow(*object) : point && pilot.FlyToPoint(point->position));
 }
@@ -218,7 +218,7 @@ void LandHere(const Call& call) {
 
 void FlyIntoSelected(const Call& call) {
     FreeAutopilot(call);
-    const StaticObject* object = GetSelectedObject();
+    const LiveObject* object = GetSelectedObject();
     AnswerAboutTarget(call, object && call.Ship().GetAI().StartApproach(*object));
 }
 

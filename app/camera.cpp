@@ -44,7 +44,7 @@ void LookFromTower(GameApp& game, const ExternTowerRoom& tower) {
 }
 
 // A further monitor of the host's ship, turned against the first one.
-void LookFromHost(GameApp& game, const StaticObject& host) {
+void LookFromHost(GameApp& game, const LiveObject& host) {
     game.playerShip->SetPosition(host.GetPosition());
     game.playerShip->SetOrientation(host.GetOrientation());
     game.camera.frameMatrix = Turn(host.GetOrientation());
@@ -76,7 +76,7 @@ std::optional<float> GameApp::GetFilmNearPlane() const {
 }
 
 // A further monitor shows what is seen out of the host's ship.
-bool GameApp::IsSeenFromInside(const StaticObject& ship) const {
+bool GameApp::IsSeenFromInside(const LiveObject& ship) const {
     return multiplayer.IsFurtherMonitor() && multiplayer.followedObject == &ship && playerShip &&
            playerShip->IsCockpitView();
 }

@@ -108,7 +108,7 @@ public:
     void HideLetterbox() override;
     void FadeToBlack() override;
     std::optional<float> GetFilmNearPlane() const override;
-    bool IsSeenFromInside(const StaticObject& ship) const override;
+    bool IsSeenFromInside(const LiveObject& ship) const override;
     void StartFilmRecording() override;
     void StopFilmRecording() override;
 

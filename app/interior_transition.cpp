@@ -48,7 +48,7 @@ std::vector<dmLocationObject*> FindTemporaryShips(const dmWorld& world) {
 
 // Ships that should stand on something and don't are in flight.
 void LetShipsFly() {
-    for (StaticObject* object : AllCollection<StaticObject>::Array) {
+    for (LiveObject* object : AllCollection<LiveObject>::Array) {
         auto* ship = dynamic_cast<PhysicalObject*>(object);
         auto* record = dynamic_cast<dmShip*>(object->GetDescription());
         if (ship && record && !ship->HasCollidable())
@@ -58,8 +58,8 @@ void LetShipsFly() {
 
 // What is near by has its model when the loading screen goes, instead of coming up later.
 void ShowSurroundings(GameApp& game) {
-    const TArray<StaticObject*> objects = AllCollection<StaticObject>::Array;
-    for (StaticObject* object : objects)
+    const TArray<LiveObject*> objects = AllCollection<LiveObject>::Array;
+    for (LiveObject* object : objects)
         if (dynamic_cast<Ship*>(object) && object->IsLoaded() && !object->IsBusy() && !object->IsInScene())
             object->Instantiate();
     if (ArtificialObjectList* placed = game.starSystem ? game.starSystem->GetObjects() : nullptr)
@@ -72,8 +72,8 @@ void ShowSurroundings(GameApp& game) {
 void GameApp::SettleObjects() {
     if (ArtificialObjectList* objects = starSystem ? starSystem->GetObjects() : nullptr)
         objects->ResetPlacement();
-    const TArray<StaticObject*> objects = AllCollection<StaticObject>::Array;
-    for (StaticObject* object : objects)
+    const TArray<LiveObject*> objects = AllCollection<LiveObject>::Array;
+    for (LiveObject* object : objects)
         object->PlaceOnGround();
     LetShipsFly();
 }

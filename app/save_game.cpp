@@ -89,7 +89,7 @@ std::string DescribeTime(const std::tm& time) {
 
 void WritePlaceInside(const GameApp& game, Storage& storage) {
     const Interior* const interior = game.GetCurrentInterior();
-    const auto* const place = dynamic_cast<const StaticObject*>(interior);
+    const auto* const place = dynamic_cast<const LiveObject*>(interior);
     if (!place || !place->GetDescription())
         return;
     storage.WriteText("var InnerObject = {\n'Name' => ")
@@ -148,7 +148,7 @@ std::string WriteHeader(GameApp& game, bool automatic, bool quick, const char* c
                         const MissionTitle& title, const std::tm& time) {
     const dmLocationObject* record = game.world->FindObject(game.playerObjectName);
     const dmLocation* location = record->location;
-    const auto* place = dynamic_cast<const StaticObject*>(game.GetCurrentInterior());
+    const auto* place = dynamic_cast<const LiveObject*>(game.GetCurrentInterior());
     const dmLocationObject* base = place ? place->GetDescription() : nullptr;
     const std::string description =
         (comment ? std::string(comment) + ", " : "") + title.shortName + ", " + DescribeTime(time);

@@ -9,8 +9,8 @@
 #include "engine/render/scene_lights.h"
 #include "game/hud.h"
 #include "mainmenu/loading_indicator.h"
+#include "objects/live_object.h"
 #include "objects/scene_light.h"
-#include "objects/static_object.h"
 #include "planets/unseen_picture.h"
 #include "platform/clock.h"
 #include "platform/draws.h"
@@ -37,7 +37,7 @@ void PrepareDrawing(GameApp& game) {
     DevSetTransform(TransformProjection, N5mMatrix::PerspectiveFov(projection, 1, 4. / 3, 1, 200000), 1);
 }
 
-void DrawBody(GameApp& game, const TVector<double>& camera, StaticObject& object) {
+void DrawBody(GameApp& game, const TVector<double>& camera, LiveObject& object) {
     if (game.hud)
         game.hud->BeginStencilMark();
     object.RenderAt(camera, DrawUnculled, {});
@@ -45,7 +45,7 @@ void DrawBody(GameApp& game, const TVector<double>& camera, StaticObject& object
         game.hud->EndStencilMark();
 }
 
-void DrawFrom(GameApp& game, const TVector<double>& camera, StaticObject& object) {
+void DrawFrom(GameApp& game, const TVector<double>& camera, LiveObject& object) {
     DrawBody(game, camera, object);
     if (!game.screenEffect || !game.details.IsEnabled(Details::Effects))
         return;
@@ -76,8 +76,8 @@ void DrawCabin(const ShipTarn& ship) {
 } // namespace
 
 void DrawSurroundingsUnseen(GameApp& game) {
-    for (std::uint32_t i = 0; i < AllCollection<StaticObject>::Array.Count(); ++i) {
-        StaticObject& object = *AllCollection<StaticObject>::Array[i];
+    for (std::uint32_t i = 0; i < AllCollection<LiveObject>::Array.Count(); ++i) {
+        LiveObject& object = *AllCollection<LiveObject>::Array[i];
         if (!object.IsInScene() || !object.GetModelNode())
             continue;
         const TVector<double> near = object.GetPosition() -

@@ -58,7 +58,7 @@ void Measure() {
         records.back()->Hostility = i % 3;
         records.back()->SetSelected();
         ships.push_back(std::make_unique<Ship>(game));
-        ships.back()->StaticObject::InitFromDescription(records.back().get());
+        ships.back()->LiveObject::InitFromDescription(records.back().get());
         ships.back()->SetPosition(middle + GetPlace(i));
     }
     SelectWorldObject(records[5].get());

@@ -73,7 +73,7 @@ void FlyLow(GameApp& game, double latitude, double longitude, double height, int
 }
 
 void BesideHarbour(GameApp& game) {
-    for (StaticObject* object : AllCollection<StaticObject>::Array)
+    for (LiveObject* object : AllCollection<LiveObject>::Array)
         if (object->GetDescription() && object->GetDescription()->Name == "Harbour")
             Put(game, object->GetPosition() + TVector<double>{0, 700, 700}, object->GetPosition());
 }
@@ -84,7 +84,7 @@ void Bar(GameApp& game) { (new Harbour(game))->GoToRoom(1, 1, true); }
 template <int distance>
 void Battle(GameApp& game) {
     OpenSpace(game);
-    for (StaticObject* object : AllCollection<StaticObject>::Array)
+    for (LiveObject* object : AllCollection<LiveObject>::Array)
         if (dynamic_cast<Ship*>(object) && object != game.playerShip)
             object->ScheduleRemoval();
     game.vm->GetGlobalTable().Member("distance").Set(distance);

@@ -2,7 +2,7 @@
 
 #include "engine/core/vector.h"
 
-class StaticObject;
+class LiveObject;
 
 // The outlines around objects that the player looks for: who gets one, and where those go that are too far
 // away for an outline.
@@ -10,7 +10,7 @@ class StaticObject;
 class SilhouetteMarker {
 public:
     // Whether the object is marked, and the kind that its outline is drawn with.
-    virtual bool Accepts(StaticObject& object, int& kind) = 0;
+    virtual bool Accepts(LiveObject& object, int& kind) = 0;
 
     // What is drawn in between gets an outline later.
     virtual void BeginStencilMark() {}

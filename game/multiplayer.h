@@ -4,9 +4,9 @@
 #include <memory>
 #include <string>
 
+class LiveObject;
 class N5nSession;
 class N5nTaskManager;
-class StaticObject;
 
 // The game's part in a session with other machines. Without one there is no session.
 struct MultiplayerState {
@@ -26,5 +26,5 @@ struct MultiplayerState {
     std::unique_ptr<N5nSession> session;
     bool IsGuest() const; // another machine hosts the session
     bool IsFurtherMonitor() const { return type == MultiMonitor && IsGuest(); }
-    StaticObject* followedObject = nullptr; // the host's ship, which a further monitor shows
+    LiveObject* followedObject = nullptr; // the host's ship, which a further monitor shows
 };

@@ -1,6 +1,6 @@
 #include "hudmenus/captions.h"
 
-#include "objects/static_object.h"
+#include "objects/live_object.h"
 #include "player/surroundings.h"
 #include "world/equipment.h"
 #include "world/location_object.h"

@@ -1,7 +1,7 @@
 #include "hudmenus/chosen_part.h"
 
+#include "objects/live_object.h"
 #include "objects/object_reference.h"
-#include "objects/static_object.h"
 #include "world/selection.h"
 
 #include <utility>
@@ -47,6 +47,6 @@ const MultitargetObject* FindSelectedParts() {
     const dmLocationObject* const selected = GetSelectedWorldObject();
     if (!selected || !selected->ShowHudType)
         return nullptr;
-    StaticObject* const object = FindObjectByDescription(*selected);
+    LiveObject* const object = FindObjectByDescription(*selected);
     return object ? object->GetMultitarget() : nullptr;
 }

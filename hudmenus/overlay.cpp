@@ -107,7 +107,7 @@ public:
 
     // ---- Outlines
 
-    bool Accepts(StaticObject& object, int& kind) override {
+    bool Accepts(LiveObject& object, int& kind) override {
         const dmLocationObject* record = silhouettes ? object.GetDescription() : nullptr;
         if (record)
             kind = record->Hostility == Neutral ? 0 : 1;
@@ -176,8 +176,8 @@ private:
     bool sameHeightOnly = false;
     float leadFade = 0; // 1: the aiming cross stands where to aim
     ChosenPart chosenPart;
-    std::vector<const StaticObject*> closeUps, oldCloseUps; // in this picture and the one before; to compare
-    Sight::Post post;                                       // in this picture
+    std::vector<const LiveObject*> closeUps, oldCloseUps; // in this picture and the one before; to compare
+    Sight::Post post;                                     // in this picture
 };
 
 void Overlay::Draw(Pass pass) {
@@ -457,7 +457,7 @@ void Overlay::LockWeapons(const std::vector<Candidate>& candidates) {
         if (place.depth <= 0 || std::abs(place.x - 0.5f) > 0.5f || std::abs(place.y - 0.5f) > 0.5f ||
             2 * weapons.GetMaxRange(Weapon::Secondary) <= GetDistance(candidate))
             continue;
-        weapons.SetTargetAll(const_cast<StaticObject*>(mark.object));
+        weapons.SetTargetAll(const_cast<LiveObject*>(mark.object));
         locks |= weapons.StartLockSecondary();
     }
     if (!locks)

@@ -130,7 +130,7 @@ void TargetWindow::Add(dmLocationObject& record) {
     if (name.IsEmpty())
         return;
     std::string text; // the distance comes first: long names are cut off
-    if (const StaticObject* live = FindObjectByDescription(record); live && game.playerShip) {
+    if (const LiveObject* live = FindObjectByDescription(record); live && game.playerShip) {
         const double away = (live->GetPosition() - game.playerShip->GetPosition()).Length();
         text = std::string(FormatDistance(static_cast<float>(away), units)) + "  ";
     }

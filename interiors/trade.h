@@ -40,7 +40,7 @@ public:
     std::vector<Row> ListOwned(Category category) const; // weapons do
 
     enum Answer { Done, NoMoney, NoPort, NothingThere, LastGun };
-    Answer Buy(Category category, int row);  // of the stock; the price must be below the cash
+    Answer Buy(Category category, int row); // of the stock; the price must be below the cash
     // Of what the ship has, for half its price. The last gun that needs no ammunition stays on board: whoever
     // has neither guns nor money would never earn any again.
     Answer Sell(Category category, int row);

@@ -21,7 +21,7 @@ struct LoadingIndicator::PictureVertex {
 namespace {
 
 constexpr D3DCOLOR BarColour = 0xFF2AA6B3; // of its frame in the picture, but darker
-constexpr float SegmentWidth = 50; // pixels, with the gaps
+constexpr float SegmentWidth = 50;         // pixels, with the gaps
 
 template <class Vertex>
 IDirect3DVertexBuffer9* MakeBuffer(const std::vector<Vertex>& vertices) {

@@ -31,16 +31,16 @@ void LiveObjects::AwakenLocation() {
             Make(*location->GetObject(i));
 }
 
-StaticObject* LiveObjects::Create(dmLocationObject& record) {
+LiveObject* LiveObjects::Create(dmLocationObject& record) {
     if (!location || record.location != location || FindObjectByDescription(record))
         return nullptr;
-    StaticObject* const object = Make(record);
+    LiveObject* const object = Make(record);
     if (auto* placed = dynamic_cast<ArtificialObject*>(object))
         placed->UpdatePlacement(true);
     return object;
 }
 
-StaticObject* LiveObjects::Make(dmLocationObject& record) {
+LiveObject* LiveObjects::Make(dmLocationObject& record) {
     if (record.kind != ObjectKind::Ship)
         return MakeOther(record);
     // The host flies the ships of the place; the others see them through the session.
@@ -64,7 +64,7 @@ void LiveObjects::Register(Ship& ship) {
     ships.emplace_back(&ship);
 }
 
-StaticObject* LiveObjects::MakeOther(dmLocationObject& record) {
+LiveObject* LiveObjects::MakeOther(dmLocationObject& record) {
     ArtificialObjectList* const objects = game.starSystem->GetObjects();
     if (!objects)
         return nullptr;
@@ -166,7 +166,7 @@ void LiveObjects::Remove(dmLocationObject& record, bool destroyed) {
     if (game.playerShip && game.playerShip->GetDescription() == &record)
         return game.playerShip->Explode();
     game.ReleaseInnerObjectOf(record);
-    StaticObject* const object = FindObjectByDescription(record);
+    LiveObject* const object = FindObjectByDescription(record);
     if (!object) {
         if (record.location)
             record.location->RemoveObject(&record);
@@ -188,8 +188,8 @@ void LiveObjects::Remove(dmLocationObject& record, bool destroyed) {
 
 void LiveObjects::Save() {
     DropExplodedShips();
-    for (std::uint32_t i = 0; i < AllCollection<StaticObject>::Array.Count(); ++i) {
-        StaticObject& object = *AllCollection<StaticObject>::Array[i];
+    for (std::uint32_t i = 0; i < AllCollection<LiveObject>::Array.Count(); ++i) {
+        LiveObject& object = *AllCollection<LiveObject>::Array[i];
         if (object.GetDescription() && !(object.flags & N5aTask::Deleting) && !object.IsBeingRemoved())
             object.SaveState(*object.GetDescription());
     }

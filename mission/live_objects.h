@@ -7,9 +7,9 @@
 #include <string_view>
 #include <vector>
 
+class LiveObject;
 class RunningGame;
 class Ship;
-class StaticObject;
 class dmLocation;
 class dmLocationObject;
 class dmShip;
@@ -31,7 +31,7 @@ public:
     const dmLocation* GetLocation() const { return location; }
 
     // Null for a record of another location.
-    StaticObject* Create(dmLocationObject& record);
+    LiveObject* Create(dmLocationObject& record);
 
     // A new ship, which the game's tasks take over.
     void Register(Ship& ship);
@@ -63,9 +63,9 @@ public:
     void PassThroughGate(dmLocationObject& record, dmLocationObject& exit);
 
 private:
-    StaticObject* Make(dmLocationObject& record);
+    LiveObject* Make(dmLocationObject& record);
     void MakeShip(dmLocationObject& record, std::size_t position);
-    StaticObject* MakeOther(dmLocationObject& record);
+    LiveObject* MakeOther(dmLocationObject& record);
     void Forget(const Ship& ship);
     void DropExplodedShips();
     void ShowLoadedShips();

@@ -14,7 +14,7 @@ static N5cHandle MakeEvent(const char* type) {
 }
 
 static void AddDestroyer(const N5cHandle& event, const Ship& ship) {
-    const StaticObject* const attacker = ship.GetParts().damage.lastAttacker;
+    const LiveObject* const attacker = ship.GetParts().damage.lastAttacker;
     if (attacker && attacker->GetDescription())
         event.Member("destroyer").Set(MakeObjectValue(attacker->GetDescription()));
 }

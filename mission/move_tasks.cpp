@@ -37,7 +37,7 @@ void MoveTask::PutAt(dmLocationObject& record, const TVector<double>& place) {
     const int onGround = record.OnGround;
     SetCentrePosition(record, place);
     record.OnGround = onGround;
-    StaticObject* const live = FindObjectByDescription(record);
+    LiveObject* const live = FindObjectByDescription(record);
     if (onGround)
         record.Altitude = live && live->game.starSystem
                               ? static_cast<double>(live->game.starSystem->SurfaceDistance(place, nullptr))
@@ -52,13 +52,13 @@ void MoveTask::PutAt(dmLocationObject& record, const TVector<double>& place) {
 }
 
 N5mQuaternion MoveTask::GetOrientation(const dmLocationObject& record) {
-    const StaticObject* const live = FindObjectByDescription(record);
+    const LiveObject* const live = FindObjectByDescription(record);
     return live ? live->GetOrientation() : record.Orientation;
 }
 
 void MoveTask::SetOrientation(dmLocationObject& record, const N5mQuaternion& orientation) {
     record.Orientation = orientation;
-    if (StaticObject* live = FindObjectByDescription(record))
+    if (LiveObject* live = FindObjectByDescription(record))
         live->SetOrientation(orientation);
 }
 

@@ -23,7 +23,7 @@ constexpr double ShipClearance = 250; // metres between ships that come out of a
 bool IsFree(const dmLocation& location, const TVector<double>& point, const dmLocationObject& moving) {
     for (std::uint32_t i = 0; i < location.GetObjectCount(); ++i) {
         const dmLocationObject& other = *location.GetObject(i);
-        const StaticObject* live = FindObjectByDescription(other);
+        const LiveObject* live = FindObjectByDescription(other);
         const TVector<double> place = live ? live->GetPosition() : other.CentrePosition();
         if (&other != &moving && other.kind == ObjectKind::Ship && (place - point).Length() < ShipClearance)
             return false;
@@ -75,7 +75,7 @@ void PutAtPlace(dmLocationObject& record, const LiveObjects::Destination& destin
 
 // The object goes, its record stays.
 void LiveObjects::Release(dmLocationObject& record) {
-    StaticObject* const object = FindObjectByDescription(record);
+    LiveObject* const object = FindObjectByDescription(record);
     if (!object)
         return;
     object->SaveState(record);
@@ -98,7 +98,7 @@ void LiveObjects::Relocate(dmLocationObject& record, const Destination& destinat
 
 void LiveObjects::PassThroughGate(dmLocationObject& record, dmLocationObject& exit) {
     constexpr double distance = 1000; // metres
-    if (StaticObject* const gate = FindObjectByDescription(exit))
+    if (LiveObject* const gate = FindObjectByDescription(exit))
         gate->SaveState(exit); // it may have moved
     Release(record);
     PutAtGate(record, exit, distance);
@@ -184,7 +184,7 @@ private:
 } // namespace
 
 void LiveObjects::ReloadShip(dmShip& record, std::string_view typeName) {
-    StaticObject* const object = FindObjectByDescription(record);
+    LiveObject* const object = FindObjectByDescription(record);
     if (IsForeign(record))
         return;
     if (object) {

@@ -22,6 +22,6 @@ private:
     RunningGame& game;
     const float radius; // metres
     const N5String event;
-    StaticObjectPointer object;
+    LiveObjectPointer object;
     bool near = false;
 };

@@ -48,7 +48,7 @@ private:
     void SelectFlag() const; // the next one
     void Guide(Ship& ship, const Track& track);
 
-    const StaticObjectPointer track;
+    const LiveObjectPointer track;
     WeakReference<dmLocationObject> racer; // its ship may become another one
     State state = NotStarted;
     const bool guides;

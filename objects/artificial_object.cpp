@@ -10,7 +10,7 @@
 #include "world/position.h"
 
 ArtificialObject::ArtificialObject(GameScene& game)
-    : StaticObject(game, nullptr, 100) {}
+    : LiveObject(game, nullptr, 100) {}
 
 ArtificialObject::~ArtificialObject() {
     LeaveList();
@@ -25,7 +25,7 @@ void ArtificialObject::LeaveList() {
 // ---- The record
 
 void ArtificialObject::InitFromDescription(dmLocationObject* record) {
-    StaticObject::InitFromDescription(record);
+    LiveObject::InitFromDescription(record);
     if (!record)
         return;
     asteroidIndex = record->AsteroidIndex;
@@ -85,7 +85,7 @@ void ArtificialObject::AfterSave(dmLocationObject& record) {
 // ---- On its surface
 
 void ArtificialObject::Update() {
-    StaticObject::Update();
+    LiveObject::Update();
     if (onGround)
         place.longitude -= GetLocationTurn(); // longitudes count from x towards z, turns go from z towards x
     if (const double turned = RotateWithLocation(); turned != 0)
@@ -95,7 +95,7 @@ void ArtificialObject::Update() {
 void ArtificialObject::SetOrientation(const N5mQuaternion& newOrientation) {
     if (onGround)
         newOrientation.Normalize(surfaceOrientation);
-    StaticObject::SetOrientation(newOrientation);
+    LiveObject::SetOrientation(newOrientation);
 }
 
 void ArtificialObject::UpdatePlacement(bool force) {
@@ -127,9 +127,9 @@ void ArtificialObject::PlaceOnPlanet(bool force) {
 
 void ArtificialObject::FollowGround(const N5mMatrix* ground) {
     if (ground)
-        StaticObject::SetOrientation(N5mQuaternion().FromMatrix(ToSurfaceFrame() * *ground));
+        LiveObject::SetOrientation(N5mQuaternion().FromMatrix(ToSurfaceFrame() * *ground));
     else if (tilted)
-        StaticObject::SetOrientation(surfaceOrientation);
+        LiveObject::SetOrientation(surfaceOrientation);
     tilted = ground != nullptr;
 }
 

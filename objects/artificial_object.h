@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/core/matrix.h"
-#include "objects/static_object.h"
+#include "objects/live_object.h"
 
 class ArtificialObjectList;
 class AsteroidSurfaces;
@@ -9,7 +9,7 @@ class AsteroidSurfaces;
 // What a location's description places: stations, ports, gates, mines and plain things. It is made by the
 // name of its type, takes its model from the store of its location's list, and keeps itself on its surface:
 // the planet's ground or one asteroid of the field.
-class ArtificialObject : public StaticObject {
+class ArtificialObject : public LiveObject {
 public:
     // Makes the objects of one type.
     struct Builder {

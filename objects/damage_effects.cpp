@@ -4,8 +4,8 @@
 #include "engine/render/material.h"
 #include "engine/render/nodes.h"
 #include "engine/render/resource_cache.h"
+#include "objects/live_object.h"
 #include "objects/object_loading.h"
-#include "objects/static_object.h"
 
 // ---- Textures
 

@@ -2,7 +2,7 @@
 
 #include "engine/core/ini_cache.h"
 #include "engine/render/node.h"
-#include "objects/static_object.h"
+#include "objects/live_object.h"
 #include "world/damage_node.h"
 
 #include <algorithm>
@@ -10,7 +10,7 @@
 #include <limits>
 #include <string>
 
-StaticObject& DamageSystem::Effect::GetOwnerObject() const { return node->system.owner; }
+LiveObject& DamageSystem::Effect::GetOwnerObject() const { return node->system.owner; }
 N5tNode* DamageSystem::Effect::GetModelNode() const { return node->modelNode; }
 
 // ---- Reading

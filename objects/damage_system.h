@@ -8,8 +8,8 @@
 #include <span>
 #include <vector>
 
+class LiveObject;
 class N5tNode;
-class StaticObject;
 struct DamageNode;
 
 // Damage in its place. An object has nodes, spheres in its model, each with a condition from 0 (intact) to 1
@@ -53,7 +53,7 @@ public:
         virtual void BindModel() {}   // the owner's model is there
         virtual void UnbindModel() {} // and goes
 
-        StaticObject& GetOwnerObject() const;
+        LiveObject& GetOwnerObject() const;
         N5tNode* GetModelNode() const; // of its node; null without a model
 
         Node* node = nullptr; // set before Read
@@ -122,7 +122,7 @@ public:
         N5mVector localPosition;
     };
 
-    explicit DamageSystem(StaticObject& owner)
+    explicit DamageSystem(LiveObject& owner)
         : owner(owner) {}
     DamageSystem(const DamageSystem&) = delete;
     DamageSystem& operator=(const DamageSystem&) = delete;
@@ -154,7 +154,7 @@ public:
     unsigned GetMaxActiveLevel() const; // how many levels are on where it is worst
     bool IsAnyDestroyed() const;
 
-    StaticObject& owner;
+    LiveObject& owner;
     bool applyEffects = true; // false: only what happens to destroyed nodes is shown
 
 private:

@@ -2,7 +2,7 @@
 
 #include "engine/render/node.h"
 
-class StaticObject;
+class LiveObject;
 
 // Draws a model that stands where the object does, in the haze of its location.
-void DrawInAir(const StaticObject& object, N5tNode& model, DWORD flags, DrawExtra extra);
+void DrawInAir(const LiveObject& object, N5tNode& model, DWORD flags, DrawExtra extra);

@@ -14,13 +14,13 @@
 class DynamicShip;
 class FlareManager;
 class InnerObject;
+class LiveObject;
 class PhysicsSolver;
 class PointSiluettes;
 class Scenario;
 class ScreenEffect;
 class SilhouetteMarker;
 class SoundBuffersPoolManager;
-class StaticObject;
 class Sun;
 class TarnLocation;
 class dmLocationObject;
@@ -71,7 +71,7 @@ public:
     virtual std::optional<float> GetFilmNearPlane() const {
         return {};
     } // metres: a film shows things from near by
-    virtual bool IsSeenFromInside(const StaticObject& /*ship*/) const { return false; }
+    virtual bool IsSeenFromInside(const LiveObject& /*ship*/) const { return false; }
 
     // Draw the ships for one pass of a location's or a planet's renderer. Passes 1 to 3 share them out; with
     // effects, ships near the eye are left to a second call without.

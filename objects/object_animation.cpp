@@ -100,7 +100,7 @@ void ObjectAnimation::PostFilmStopped() {
 }
 
 TVector<double> ObjectAnimation::GetWorldPosition() const {
-    const StaticObject* const carrier = frame.attachedTo;
+    const LiveObject* const carrier = frame.attachedTo;
     if (!carrier)
         return frame.position;
     TVector<double> offset;
@@ -110,7 +110,7 @@ TVector<double> ObjectAnimation::GetWorldPosition() const {
 
 N5mQuaternion ObjectAnimation::GetWorldOrientation() const {
     N5mQuaternion orientation = frame.orientation;
-    if (const StaticObject* carrier = frame.attachedTo)
+    if (const LiveObject* carrier = frame.attachedTo)
         orientation.MultiplyInPlace(carrier->GetOrientation());
     return orientation;
 }

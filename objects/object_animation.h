@@ -16,7 +16,7 @@ class ObjectAnimation : public N5aTask, public AllCollection<ObjectAnimation> {
 public:
     struct Object {
         N5String name; // of its node
-        StaticObjectPointer object;
+        LiveObjectPointer object;
         N5mMatrix* place = nullptr; // the node's; null: the object stays where it is
     };
 
@@ -24,7 +24,7 @@ public:
     struct Frame {
         TVector<double> position;
         N5mQuaternion orientation;
-        StaticObjectPointer attachedTo;
+        LiveObjectPointer attachedTo;
     };
 
     // Without a name there is no camera.

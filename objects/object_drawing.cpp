@@ -4,17 +4,17 @@
 #include "objects/draw_in_air.h"
 #include "objects/flight/dynamic_ship.h"
 #include "objects/game_scene.h"
+#include "objects/live_object.h"
 #include "objects/location.h"
 #include "objects/object_shadow.h"
 #include "objects/seen_distance.h"
-#include "objects/static_object.h"
 
 #include <algorithm>
 #include <cmath>
 
 namespace {
 
-N5mMatrix PlaceBefore(const TVector<double>& camera, const StaticObject& object) {
+N5mMatrix PlaceBefore(const TVector<double>& camera, const LiveObject& object) {
     N5mMatrix place;
     object.GetOrientation().ToMatrix(place);
     place.t = (object.GetPosition() - camera).ToFloat();
@@ -41,32 +41,32 @@ float FindSeenDistance() {
 
 // ---- The places
 
-void StaticObject::RenderAt(const TVector<double>& camera, DWORD flags, DrawExtra extra) {
+void LiveObject::RenderAt(const TVector<double>& camera, DWORD flags, DrawExtra extra) {
     DrawWithin(PlaceBefore(camera, *this), [&] { Render(flags, extra); });
 }
-void StaticObject::RenderAtWithMatrix(const TVector<double>& camera, const N5mMatrix& matrix, DWORD flags,
-                                      DrawExtra extra) {
+void LiveObject::RenderAtWithMatrix(const TVector<double>& camera, const N5mMatrix& matrix, DWORD flags,
+                                    DrawExtra extra) {
     DrawWithin(PlaceBefore(camera, *this) * matrix, [&] { Render(flags, extra); });
 }
 
-void StaticObject::RenderEffectsAt(const TVector<double>& camera) {
+void LiveObject::RenderEffectsAt(const TVector<double>& camera) {
     DrawWithin(PlaceBefore(camera, *this), [&] { RenderEffects(); });
 }
-void StaticObject::RenderEffectsAtWithMatrix(const TVector<double>& camera, const N5mMatrix& matrix) {
+void LiveObject::RenderEffectsAtWithMatrix(const TVector<double>& camera, const N5mMatrix& matrix) {
     DrawWithin(PlaceBefore(camera, *this) * matrix, [&] { RenderEffects(); });
 }
 
-void StaticObject::RenderTransparentAt(const TVector<double>& camera, int kind) {
+void LiveObject::RenderTransparentAt(const TVector<double>& camera, int kind) {
     DrawWithin(PlaceBefore(camera, *this), [&] { RenderTransparent(kind); });
 }
-void StaticObject::RenderTransparentAtWithMatrix(const TVector<double>& camera, const N5mMatrix& matrix,
-                                                 int kind) {
+void LiveObject::RenderTransparentAtWithMatrix(const TVector<double>& camera, const N5mMatrix& matrix,
+                                               int kind) {
     DrawWithin(PlaceBefore(camera, *this) * matrix, [&] { RenderTransparent(kind); });
 }
 
 // ---- The model and the shadow of the player's ship on it
 
-void StaticObject::Render(DWORD flags, DrawExtra extra) {
+void LiveObject::Render(DWORD flags, DrawExtra extra) {
     N5tNode* node = model;
     if (!node || !visible)
         return;
@@ -77,7 +77,7 @@ void StaticObject::Render(DWORD flags, DrawExtra extra) {
 }
 
 // Whoever draws by a callback of his own doesn't want to see its colours.
-void DrawInAir(const StaticObject& object, N5tNode& model, DWORD flags, DrawExtra extra) {
+void DrawInAir(const LiveObject& object, N5tNode& model, DWORD flags, DrawExtra extra) {
     TarnLocation* const location = object.game.starSystem.get();
     const bool hazy = location && !(flags & DrawWithCallback);
     if (hazy)
@@ -87,7 +87,7 @@ void DrawInAir(const StaticObject& object, N5tNode& model, DWORD flags, DrawExtr
         DevSetFogEnabled(0);
 }
 
-void StaticObject::DrawShadow() {
+void LiveObject::DrawShadow() {
     const float strength = GetShadowStrength();
     if (strength <= 0.001f)
         return;
@@ -103,31 +103,31 @@ void StaticObject::DrawShadow() {
                      strength * bent.factor);
 }
 
-float StaticObject::GetPlayerDistance() const {
+float LiveObject::GetPlayerDistance() const {
     const float own = GetRadius();
     if (!game.GetPlayer() || own < 0.001f)
         return std::numeric_limits<float>::infinity();
     return static_cast<float>((position - game.GetPlayer()->GetPosition()).Length()) / own;
 }
 
-bool StaticObject::IsNearCamera() const { return GetPlayerDistance() < 1.5f; }
+bool LiveObject::IsNearCamera() const { return GetPlayerDistance() < 1.5f; }
 
-float StaticObject::GetShadowStrength() const {
+float LiveObject::GetShadowStrength() const {
     const float distance = GetPlayerDistance();
     return distance < 1 ? 0.4f : std::max(0.0f, (1.5f - distance) * 0.8f);
 }
 
-void StaticObject::CreateShadow() {
+void LiveObject::CreateShadow() {
     if (HasShadow())
         shadow = std::make_unique<ObjectShadow>();
 }
 
-void StaticObject::ReleaseShadow() { shadow.reset(); }
+void LiveObject::ReleaseShadow() { shadow.reset(); }
 
 // ---- The outline: the model once more, a little larger, inverting what is behind it. The caller keeps it
 // off the model itself.
 
-void StaticObject::RenderTransparent(int) {
+void LiveObject::RenderTransparent(int) {
     constexpr float far = 600; // metres
     N5tNode* node = FindSeenDistance() > far ? GetActiveModel() : model.load();
     if (!node || node->radius <= 0)

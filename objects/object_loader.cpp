@@ -19,7 +19,7 @@ ObjectLoader::~ObjectLoader() {
 
 void ObjectLoader::Add(Job job) {
     const std::lock_guard guard(mutex);
-    *job.work = StaticObject::Queued;
+    *job.work = LiveObject::Queued;
     jobs.push_back(std::move(job));
     changed.notify_all();
 }
@@ -52,7 +52,7 @@ bool ObjectLoader::Take(Job& job) {
     job = std::move(jobs.front());
     jobs.pop_front();
     current = job.object;
-    *job.work = StaticObject::Running;
+    *job.work = LiveObject::Running;
     return true;
 }
 
@@ -60,21 +60,21 @@ bool ObjectLoader::Take(Job& job) {
 void ObjectLoader::Finish(const Job& job) {
     const std::lock_guard guard(mutex);
     current = nullptr;
-    *job.work = StaticObject::Idle;
+    *job.work = LiveObject::Idle;
     changed.notify_all();
 }
 
 void ObjectLoader::Wait(const Work& work) {
     // Whoever holds the load lock would wait for himself.
-    if (work == StaticObject::Idle || GlobalLoadLock().Depth() > 0)
+    if (work == LiveObject::Idle || GlobalLoadLock().Depth() > 0)
         return;
     Resume();
     const N5cVM::LetOthersIn others;
     std::unique_lock guard(mutex);
-    changed.wait(guard, [&] { return work == StaticObject::Idle; });
+    changed.wait(guard, [&] { return work == LiveObject::Idle; });
 }
 
-void ObjectLoader::Forget(StaticObject& object) {
+void ObjectLoader::Forget(LiveObject& object) {
     if (!object.IsBusy())
         return;
     Resume();

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "objects/static_object.h"
+#include "objects/live_object.h"
 #include "platform/threads.h"
 
 #include <condition_variable>
@@ -9,21 +9,21 @@
 // The thread that loads and instantiates objects, one after the other.
 class ObjectLoader {
 public:
-    using Work = std::atomic<StaticObject::Work>; // one of an object's two
+    using Work = std::atomic<LiveObject::Work>; // one of an object's two
 
     static ObjectLoader& Instance();
 
-    void Load(StaticObject& object, const N5String& file) { Add({&object, &object.loading, file}); }
-    void Instantiate(StaticObject& object) { Add({&object, &object.instantiating, {}}); }
+    void Load(LiveObject& object, const N5String& file) { Add({&object, &object.loading, file}); }
+    void Instantiate(LiveObject& object) { Add({&object, &object.instantiating, {}}); }
     void Wait(const Work& work);
-    void Forget(StaticObject& object); // one that is about to go
+    void Forget(LiveObject& object); // one that is about to go
 
     void Suspend() { thread.Suspend(); }
     void Resume() { thread.Resume(); }
 
 private:
     struct Job {
-        StaticObject* object;
+        LiveObject* object;
         Work* work;
         N5String file;
     };
@@ -39,7 +39,7 @@ private:
     std::mutex mutex; // guards what follows
     std::condition_variable changed;
     std::deque<Job> jobs;
-    StaticObject* current = nullptr;
+    LiveObject* current = nullptr;
     bool quitting = false;
 
     Thread thread{[this] { Run(); }};

@@ -15,13 +15,13 @@ RecursiveMutex& PrototypeListLock() {
 }
 
 void WaitForObjectLoads() {
-    for (std::uint32_t i = 0; i < AllCollection<StaticObject>::Array.Count(); ++i)
-        AllCollection<StaticObject>::Array[i]->WaitForLoad();
+    for (std::uint32_t i = 0; i < AllCollection<LiveObject>::Array.Count(); ++i)
+        AllCollection<LiveObject>::Array[i]->WaitForLoad();
 }
 
 void WaitForObjectInstantiations() {
-    for (std::uint32_t i = 0; i < AllCollection<StaticObject>::Array.Count(); ++i)
-        AllCollection<StaticObject>::Array[i]->WaitForInstantiation();
+    for (std::uint32_t i = 0; i < AllCollection<LiveObject>::Array.Count(); ++i)
+        AllCollection<LiveObject>::Array[i]->WaitForInstantiation();
 }
 
 void SuspendObjectThreads(bool suspend) {
@@ -58,7 +58,7 @@ void WorkHere(Work work) {
 
 // ---- The prototype
 
-void StaticObject::Load(const N5String& file) {
+void LiveObject::Load(const N5String& file) {
     if (IsLoading())
         return;
     loaded = false;
@@ -69,7 +69,7 @@ void StaticObject::Load(const N5String& file) {
     loading = Idle;
 }
 
-void StaticObject::LoadNow(const N5String& file) {
+void LiveObject::LoadNow(const N5String& file) {
     WithoutFailing(file.CharPtr(), [this] { OnLoading(); });
     Prototype* const before = prototype.exchange(FetchPrototype(file));
     WithoutFailing(file.CharPtr(), [this] {
@@ -81,7 +81,7 @@ void StaticObject::LoadNow(const N5String& file) {
     loaded = true;
 }
 
-StaticObject::Prototype* StaticObject::FetchPrototype(const N5String& file) {
+LiveObject::Prototype* LiveObject::FetchPrototype(const N5String& file) {
     if (Prototype* known = Prototype::Share(file))
         return known;
     std::unique_ptr<Prototype> made;
@@ -89,9 +89,9 @@ StaticObject::Prototype* StaticObject::FetchPrototype(const N5String& file) {
     return made ? Prototype::Enter(std::move(made)) : nullptr;
 }
 
-std::unique_ptr<StaticObject::Prototype> StaticObject::CreatePrototype(const N5String&) { return nullptr; }
+std::unique_ptr<LiveObject::Prototype> LiveObject::CreatePrototype(const N5String&) { return nullptr; }
 
-void StaticObject::Unload() {
+void LiveObject::Unload() {
     WaitForWork();
     if (!loaded)
         return;
@@ -103,14 +103,14 @@ void StaticObject::Unload() {
     OnUnloaded();
 }
 
-void StaticObject::ReleasePrototype() {
+void LiveObject::ReleasePrototype() {
     if (Prototype* held = prototype.exchange(nullptr))
         held->Release();
 }
 
 // ---- The scene
 
-void StaticObject::Instantiate() {
+void LiveObject::Instantiate() {
     if (IsInstantiating())
         return;
     if (!synchronous)
@@ -120,7 +120,7 @@ void StaticObject::Instantiate() {
     instantiating = Idle;
 }
 
-void StaticObject::InstantiateNow() {
+void LiveObject::InstantiateNow() {
     WithoutFailing(Name().c_str(), [this] {
         OnAddingToScene();
         AddToScene(prototype);
@@ -129,13 +129,13 @@ void StaticObject::InstantiateNow() {
     inScene = true;
 }
 
-void StaticObject::RemoveFromScene() {
+void LiveObject::RemoveFromScene() {
     WaitForInstantiation();
     OnRemovingFromScene();
     LeaveScene();
 }
 
-void StaticObject::LeaveScene() {
+void LiveObject::LeaveScene() {
     model = nullptr;
     inScene = false;
     ReleaseShadow();
@@ -143,10 +143,10 @@ void StaticObject::LeaveScene() {
 
 // ---- Waiting
 
-void StaticObject::WaitForLoad() { ObjectLoader::Instance().Wait(loading); }
-void StaticObject::WaitForInstantiation() { ObjectLoader::Instance().Wait(instantiating); }
+void LiveObject::WaitForLoad() { ObjectLoader::Instance().Wait(loading); }
+void LiveObject::WaitForInstantiation() { ObjectLoader::Instance().Wait(instantiating); }
 
-void StaticObject::WaitForWork() {
+void LiveObject::WaitForWork() {
     WaitForLoad();
     WaitForInstantiation();
 }

@@ -1,6 +1,6 @@
 #include "objects/object_pointer.h"
 
-#include "objects/static_object.h"
+#include "objects/live_object.h"
 
-StaticObjectPointer::StaticObjectPointer(StaticObject* object)
+LiveObjectPointer::LiveObjectPointer(LiveObject* object)
     : reference(object) {}

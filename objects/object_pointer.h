@@ -2,19 +2,19 @@
 
 #include "engine/core/weak.h"
 
-class StaticObject;
+class LiveObject;
 
 // Points at an object that may go at any frame; it reads null from then on.
-class StaticObjectPointer {
+class LiveObjectPointer {
 public:
-    StaticObjectPointer() = default;
-    StaticObjectPointer(StaticObject* object);
+    LiveObjectPointer() = default;
+    LiveObjectPointer(LiveObject* object);
 
     bool IsNull() const { return !reference.Get(); }
-    StaticObject* Get() const { return reference.Get(); }
-    operator StaticObject*() const { return Get(); }
-    StaticObject* operator->() const { return Get(); }
+    LiveObject* Get() const { return reference.Get(); }
+    operator LiveObject*() const { return Get(); }
+    LiveObject* operator->() const { return Get(); }
 
 private:
-    WeakReference<StaticObject> reference;
+    WeakReference<LiveObject> reference;
 };

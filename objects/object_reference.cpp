@@ -1,12 +1,12 @@
 #include "objects/object_reference.h"
 
-#include "objects/static_object.h"
+#include "objects/live_object.h"
 #include "world/world.h"
 
 #include <algorithm>
 
-StaticObject* FindObjectByDescription(const dmLocationObject& record) {
-    return dynamic_cast<StaticObject*>(record.events);
+LiveObject* FindObjectByDescription(const dmLocationObject& record) {
+    return dynamic_cast<LiveObject*>(record.events);
 }
 
 ObjectRefEx::ObjectRefEx(std::string_view name, const dmWorld& world)
@@ -27,8 +27,8 @@ void ObjectRefEx::Resolve() {
         state = Gone;
     if (state != NotYetAlive)
         return;
-    const auto& all = AllCollection<StaticObject>::Array;
-    const auto found = std::ranges::find(all, description.Get(), &StaticObject::GetDescription);
+    const auto& all = AllCollection<LiveObject>::Array;
+    const auto found = std::ranges::find(all, description.Get(), &LiveObject::GetDescription);
     if (found == all.end())
         return;
     object = *found;
@@ -52,6 +52,6 @@ void ObjectRefExArray::Update() {
         reference.Resolve();
 }
 
-bool ObjectRefExArray::Contains(const StaticObject* object) const {
+bool ObjectRefExArray::Contains(const LiveObject* object) const {
     return std::ranges::find(*this, object, &ObjectRefEx::GetObject) != end();
 }

@@ -11,7 +11,7 @@ class dmLocationObject;
 class dmWorld;
 
 // The object that shows a record in the player's location; null when it isn't there.
-StaticObject* FindObjectByDescription(const dmLocationObject& record);
+LiveObject* FindObjectByDescription(const dmLocationObject& record);
 
 // Refers to an object by the name of its record, whether it is alive already or not.
 class ObjectRefEx {
@@ -26,12 +26,12 @@ public:
     void Resolve();
 
     State GetState() const { return state; }
-    StaticObject* GetObject() const { return object; }
+    LiveObject* GetObject() const { return object; }
     dmLocationObject* GetRecord() const; // null once the object has gone
 
 private:
     State state = NoRecord;
-    StaticObjectPointer object;
+    LiveObjectPointer object;
     WeakReference<dmLocationObject> description; // while the object isn't alive yet
 };
 
@@ -39,5 +39,5 @@ class ObjectRefExArray : public TArray<ObjectRefEx> {
 public:
     void Build(const TArray<N5String>& names, const dmWorld& world); // leaves out names that no record has
     void Update();
-    bool Contains(const StaticObject* object) const;
+    bool Contains(const LiveObject* object) const;
 };

@@ -1,7 +1,7 @@
 #include "objects/object_shadow.h"
 
 #include "engine/render/device.h"
-#include "objects/static_object.h"
+#include "objects/live_object.h"
 
 #include <algorithm>
 #include <cmath>
@@ -10,8 +10,7 @@
 ObjectShadow::ObjectShadow()
     : receiving(LoadEffect("ShipShadowRender")) {}
 
-void ObjectShadow::Draw(StaticObject& caster, StaticObject& receiver, const N5mVector& light,
-                        float strength) {
+void ObjectShadow::Draw(LiveObject& caster, LiveObject& receiver, const N5mVector& light, float strength) {
     N5mMatrix world, toReceiver;
     DevGetTransform(TransformWorld, world);
     N5mMatrix::Inverse(toReceiver, world);

@@ -2,7 +2,7 @@
 
 #include "objects/shadow_picture.h"
 
-class StaticObject;
+class LiveObject;
 
 // Throws the shadow of one object onto another: the first is drawn as the light sees it into a small picture,
 // which then darkens the second.
@@ -11,7 +11,7 @@ public:
     ObjectShadow(); // on any thread; everything else on the main thread
 
     // The receiver's world matrix lies on the device layer's stack. The light is a direction in the location.
-    void Draw(StaticObject& caster, StaticObject& receiver, const N5mVector& light, float strength);
+    void Draw(LiveObject& caster, LiveObject& receiver, const N5mVector& light, float strength);
 
 private:
     ShadowPicture picture;

@@ -1,4 +1,4 @@
-#include "objects/static_object.h"
+#include "objects/live_object.h"
 
 #include <algorithm>
 #include <mutex>
@@ -8,11 +8,11 @@ namespace {
 
 // All prototypes that have holders. Names are compared byte by byte.
 std::mutex cacheLock;
-std::vector<StaticObject::Prototype*> cache;
+std::vector<LiveObject::Prototype*> cache;
 
 } // namespace
 
-StaticObject::Prototype* StaticObject::Prototype::Share(const N5String& file) {
+LiveObject::Prototype* LiveObject::Prototype::Share(const N5String& file) {
     const std::lock_guard guard(cacheLock);
     const auto found = std::ranges::find(cache, file, &Prototype::file);
     if (found == cache.end())
@@ -21,18 +21,18 @@ StaticObject::Prototype* StaticObject::Prototype::Share(const N5String& file) {
     return *found;
 }
 
-StaticObject::Prototype* StaticObject::Prototype::Enter(std::unique_ptr<Prototype> made) {
+LiveObject::Prototype* LiveObject::Prototype::Enter(std::unique_ptr<Prototype> made) {
     const std::lock_guard guard(cacheLock);
     cache.push_back(made.get());
     return made.release();
 }
 
-void StaticObject::Prototype::AddRef() {
+void LiveObject::Prototype::AddRef() {
     const std::lock_guard guard(cacheLock);
     ++holders;
 }
 
-void StaticObject::Prototype::Release() {
+void LiveObject::Prototype::Release() {
     {
         const std::lock_guard guard(cacheLock);
         if (--holders > 0)

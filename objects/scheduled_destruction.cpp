@@ -1,7 +1,7 @@
 #include "objects/scheduled_destruction.h"
 
 #include "engine/application/application.h"
-#include "objects/static_object.h"
+#include "objects/live_object.h"
 
 ScheduledObjectDestruction::~ScheduledObjectDestruction() { DeleteObject(); }
 

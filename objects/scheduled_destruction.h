@@ -6,7 +6,7 @@
 // Deletes an object as soon as the loader is through with it.
 class ScheduledObjectDestruction : public N5aTask {
 public:
-    explicit ScheduledObjectDestruction(StaticObject& object)
+    explicit ScheduledObjectDestruction(LiveObject& object)
         : N5aTask("ScheduledObjectDestruction", 1, 0)
         , object(&object) {}
     ~ScheduledObjectDestruction() override;
@@ -16,5 +16,5 @@ public:
 private:
     void DeleteObject();
 
-    StaticObjectPointer object;
+    LiveObjectPointer object;
 };

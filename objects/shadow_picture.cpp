@@ -4,7 +4,7 @@
 #include "engine/render/material_matrices.h"
 #include "engine/render/render_target_scope.h"
 #include "engine/render/scene_lights.h"
-#include "objects/static_object.h"
+#include "objects/live_object.h"
 
 namespace {
 
@@ -68,7 +68,7 @@ DrawCallback DrawWithShadowEffect(N5xEffect& effect, const N5mMatrix& fromWorld)
     };
 }
 
-N5mMatrix OrientationMatrix(const StaticObject& object) {
+N5mMatrix OrientationMatrix(const LiveObject& object) {
     N5mMatrix matrix;
     return object.GetOrientation().ToMatrix(matrix);
 }

@@ -7,7 +7,7 @@
 
 #include <span>
 
-class StaticObject;
+class LiveObject;
 
 // Objects as a light sees them: white on black, side by side. Changing what is drawn into costs much, so
 // those that are needed together are drawn together.
@@ -19,7 +19,7 @@ public:
     ShadowPicture& operator=(const ShadowPicture&) = delete;
 
     struct Cast {
-        StaticObject* caster;
+        LiveObject* caster;
         N5mVector light; // its direction in the location
         // From the space round the caster's place into his part of the picture: -1 to 1 each way, and a depth
         // that is 0.5 at the caster.
@@ -37,4 +37,4 @@ private:
 
 // Draws meshes with an effect that places them by three columns of a matrix.
 DrawCallback DrawWithShadowEffect(N5xEffect& effect, const N5mMatrix& fromWorld);
-N5mMatrix OrientationMatrix(const StaticObject& object);
+N5mMatrix OrientationMatrix(const LiveObject& object);

@@ -4,7 +4,7 @@
 #include "engine/script/values.h"
 #include "engine/script/vm.h"
 #include "objects/game_scene.h"
-#include "objects/static_object.h"
+#include "objects/live_object.h"
 #include "world/location_object.h"
 
 #include <string>
@@ -20,7 +20,7 @@ static const char* GetCounter(const dmLocationObject& lost) {
     }
 }
 
-void CountVictory(const dmLocationObject& lost, const StaticObject* destroyer) {
+void CountVictory(const dmLocationObject& lost, const LiveObject* destroyer) {
     const dmLocationObject* const victor = destroyer ? destroyer->GetDescription() : nullptr;
     if (!victor || victor->Name != destroyer->game.playerObjectName || lost.Hostility != Enemy)
         return;

@@ -28,7 +28,7 @@ void AddFoot(std::vector<Clearing>& clearings, const PlanetGround& ground, const
 
 std::vector<Clearing> FindClearings(const PlanetGround& ground) {
     std::vector<Clearing> clearings;
-    for (const StaticObject* each : AllCollection<StaticObject>::Array) {
+    for (const LiveObject* each : AllCollection<LiveObject>::Array) {
         const auto* object = dynamic_cast<const ArtificialObject*>(each);
         if (!object || object->IsBeingRemoved())
             continue;

@@ -34,8 +34,8 @@ std::unique_ptr<Globe> MakeLandGlobe(const std::string& folder, double radius, T
     constexpr float coastGrain = 0.30f;
     const Edge coast = EdgeAt(0.5f, 14);
     const N5mVector sea = SeaColours(folder).deep;
-    globe->SetConstants({{sea.x, sea.y, sea.z, ReadWaterGlint(folder)},
-                         {coastGrain, coast.sharpness, coast.offset, 0}});
+    globe->SetConstants(
+        {{sea.x, sea.y, sea.z, ReadWaterGlint(folder)}, {coastGrain, coast.sharpness, coast.offset, 0}});
     return globe;
 }
 

@@ -2,8 +2,8 @@
 
 #include "effects/screen_region.h"
 #include "engine/render/material_matrices.h"
+#include "objects/live_object.h"
 #include "objects/object_shadow.h"
-#include "objects/static_object.h"
 #include "planets/land_shader.h"
 #include "planets/picture_pass.h"
 #include "stations/deposit.h"
@@ -28,7 +28,7 @@ GroundShadows::GroundShadows(float darkness, unsigned most)
 std::vector<GroundShadows::Caster> GroundShadows::FindCasters(const BodyView& view,
                                                               const PlanetGround& ground) const {
     std::vector<Caster> casters;
-    for (StaticObject* object : AllCollection<StaticObject>::Array) {
+    for (LiveObject* object : AllCollection<LiveObject>::Array) {
         const N5tNode* const model = object->GetModelNode();
         if (!model || object->IsBusy() || object->IsBeingRemoved() || !object->IsVisible())
             continue;

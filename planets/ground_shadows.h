@@ -17,7 +17,7 @@ public:
 
 private:
     struct Caster {
-        StaticObject* object;
+        LiveObject* object;
         float size;     // as it is seen
         float altitude; // metres
         float strength; // of its shadow

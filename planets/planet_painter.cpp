@@ -212,8 +212,7 @@ N5mVector PlanetPainter::PaintLand(const Point& point, float height, const Slope
     const auto cover = [&](const Ground& ground, float wooded, float fine) {
         const float rest = 1 - rock - wooded,
                     grass = Ramp(0.42f - soft, 0.62f + soft, 0.4f * point.coarse + 0.6f * fine) *
-                            Ramp(8, 18, height) * std::min(point.green + 0.35f, 1.0f) *
-                            Ramp(33, -800, cold);
+                            Ramp(8, 18, height) * std::min(point.green + 0.35f, 1.0f) * Ramp(33, -800, cold);
         const N5mVector colour = ground.grass * (rest * grass) + ground.woods * wooded +
                                  ground.earth * (rest * (1 - grass)) + ground.rock * rock;
         constexpr float part = 0.66f;
@@ -443,9 +442,10 @@ std::vector<std::uint32_t> PlanetPainter::PaintGlobe(int size) const {
                 static_cast<float>(valueAt({(i % coarse + 0.5) / coarse, (i / coarse + 0.5) / coarse, 0})));
         return picture;
     };
-    const GroundMap::Picture
-        woods = soften(128, [&](const GroundMap::Place& place) { return map.CoverAt(place); }),
-        snows = soften(32, [&](const GroundMap::Place& place) { return map.WinterAt(place); });
+    const GroundMap::Picture woods = soften(128,
+                                            [&](const GroundMap::Place&place) { return map.CoverAt(place); }),
+                             snows = soften(
+                                 32, [&](const GroundMap::Place&place) { return map.WinterAt(place); });
     std::vector<std::uint32_t> pixels;
     pixels.reserve(static_cast<std::size_t>(size * size));
     for (int y = 0; y < size; ++y)

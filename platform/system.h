@@ -36,8 +36,8 @@ using MessageBoxHook =
     std::function<int(const std::string& text, const std::string& caption, std::uint32_t flags)>;
 MessageBoxHook SetMessageBoxHook(MessageBoxHook hook);
 
-// What the start-up checks ask about the machine. Measured at the first call; tests write their own. What can't
-// be found out counts as plenty.
+// What the start-up checks ask about the machine. Measured at the first call; tests write their own. What
+// can't be found out counts as plenty.
 struct MachineFacts {
     bool hasSessionLayer = true;
     int processorLevel = 6;

@@ -27,7 +27,7 @@ float GetAspect() {
     return target.width / target.height;
 }
 
-bool IsSeen(const StaticObject& object, const ShipTarn& ship) {
+bool IsSeen(const LiveObject& object, const ShipTarn& ship) {
     const dmLocationObject* const record = object.GetDescription();
     const auto* const other = dynamic_cast<const DynamicShip*>(&object);
     return record && (record->flags != 0 || record->ShowInHud) && &object != &ship &&
@@ -67,9 +67,9 @@ void Dials::DrawRadar(float x, float y, float size) {
         DWORD colour;
     };
     std::vector<Contact> contacts;
-    const auto& all = AllCollection<StaticObject>::Array;
+    const auto& all = AllCollection<LiveObject>::Array;
     for (std::uint32_t i = 0; i < all.Count(); ++i) {
-        const StaticObject& object = *all[i];
+        const LiveObject& object = *all[i];
         if (!IsSeen(object, ship))
             continue;
         const N5mVector way =

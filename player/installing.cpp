@@ -128,8 +128,8 @@ std::optional<Spot> FindSpot(ShipTarn& ship, const ArtificialObject& deposit) {
     const auto isFree = [&](const Spot& spot) {
         if (IsNear(ship.GetPosition(), spot.place, reach + ship.GetRadius()))
             return false;
-        for (std::uint32_t i = 0; i < AllCollection<StaticObject>::Array.Count(); ++i) {
-            const StaticObject& other = *AllCollection<StaticObject>::Array[i];
+        for (std::uint32_t i = 0; i < AllCollection<LiveObject>::Array.Count(); ++i) {
+            const LiveObject& other = *AllCollection<LiveObject>::Array[i];
             const dmLocationObject* record = other.GetDescription();
             if (record && record->kind == ObjectKind::DepositObject &&
                 IsNear(other.GetPosition(), spot.place, apart))
@@ -183,8 +183,8 @@ ArtificialObject* InstallObject(ShipTarn& ship, const dmItem& item) {
     if (!item.typeRecord || item.typeRecord->kind != EquipmentKind::Station || ship.GetSpeed() > fastest ||
         ship.GetDistanceFromCentre() < nearestCentre)
         return nullptr;
-    for (std::uint32_t i = 0; i < AllCollection<StaticObject>::Array.Count(); ++i)
-        if (const StaticObject* other = AllCollection<StaticObject>::Array[i];
+    for (std::uint32_t i = 0; i < AllCollection<LiveObject>::Array.Count(); ++i)
+        if (const LiveObject* other = AllCollection<LiveObject>::Array[i];
             other != &ship && IsNear(other->GetPosition(), place, room))
             return nullptr;
 

@@ -4,14 +4,14 @@
 
 #include <vector>
 
-class StaticObject;
+class LiveObject;
 struct dmEquipmentInfo;
 
 // The marks of the objects around the player: a frame for what is seen, an arrow at the border for what
 // isn't. Marks of the same sort that lie close together become one.
 
 struct Mark {
-    const StaticObject* object = nullptr; // null for a mere point
+    const LiveObject* object = nullptr; // null for a mere point
     const dmEquipmentInfo* type = nullptr;
     int side = 0;          // as dmLocationObject::Hostility
     bool marked = false;   // it stands out: selected by the player or by a script

@@ -11,7 +11,7 @@
 
 namespace {
 
-void TellWho(const ShipTarn& ship, const char* textId, const char* withoutName, const StaticObject* who) {
+void TellWho(const ShipTarn& ship, const char* textId, const char* withoutName, const LiveObject* who) {
     const dmLocationObject* const record = who ? who->GetDescription() : nullptr;
     const N5String name = record ? GetShownName(*record) : N5String();
     if (name.IsEmpty())
@@ -28,7 +28,7 @@ void TellOfCrash(const ShipTarn& ship, const Collidable& met) {
     else if (met.GetCollisionKind() == CollidesAsAsteroids)
         ship.ShowOnPager("pager_hit_rock");
     else
-        TellWho(ship, "pager_crashed", "pager_crashed_somewhere", dynamic_cast<const StaticObject*>(&met));
+        TellWho(ship, "pager_crashed", "pager_crashed_somewhere", dynamic_cast<const LiveObject*>(&met));
 }
 
 } // namespace

@@ -449,7 +449,7 @@ void ShipTarn::DrawPager() {
 
 // ---- What happens to it
 
-bool ShipTarn::IsEnemy(const StaticObject& other) const {
+bool ShipTarn::IsEnemy(const LiveObject& other) const {
     const dmLocationObject *record = other.GetDescription(), *own = GetDescription();
     if (&other == this || !record)
         return false;

@@ -24,8 +24,8 @@ public:
 
     bool IsPlayer() const override { return true; }
     bool IsLost() const override { return destroyed; }
-    bool IsEnemy(const StaticObject& other) const; // of those whom the display shows
-    bool KnowsHeight() const;                      // over a planet, or near an asteroid
+    bool IsEnemy(const LiveObject& other) const; // of those whom the display shows
+    bool KnowsHeight() const;                    // over a planet, or near an asteroid
 
     float GetArmourCoef() const override { return armourCoef; }
     float GetDamageCoef() const override { return damageCoef; }
@@ -130,9 +130,9 @@ public:
     void OnWeaponFired(Weapon& weapon) override;
     void OnMissileLockReleased(Weapon&) override { warnings.OnLockReleased(); }
     void OnPowerSystemCharge() override;
-    void OnUnderAttack(StaticObject&) override { warnings.OnAimedAt(); }
-    void OnAttackedBy(StaticObject& attacker) override { warnings.AddAttacker(attacker); }
-    void OnAttackEnded(StaticObject& attacker) override { warnings.RemoveAttacker(attacker); }
+    void OnUnderAttack(LiveObject&) override { warnings.OnAimedAt(); }
+    void OnAttackedBy(LiveObject& attacker) override { warnings.AddAttacker(attacker); }
+    void OnAttackEnded(LiveObject& attacker) override { warnings.RemoveAttacker(attacker); }
     void OnAutopilotReleased() override;
     void OnLandingGearMoving() override { sounds.Play(SeatSounds::Gear); }
     void OnFormationReached() override { sounds.Play(SeatSounds::Formation); }

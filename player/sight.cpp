@@ -23,7 +23,7 @@ constexpr float Farthest = 15000; // metres: without anything ahead
 constexpr float MostLead = 50;
 
 // What stands on the ground has its position there: from low, a shot at that would meet the ground before it.
-TVector<double> FindMiddle(const StaticObject& object) {
+TVector<double> FindMiddle(const LiveObject& object) {
     TVector<double> middle = object.GetPosition();
     double radius = 0;
     if (const auto* body = dynamic_cast<const Collidable*>(&object))
@@ -59,7 +59,7 @@ float FadeLead(float lead, bool isInReach, float time) {
     return wanted + (lead - wanted) * kept;
 }
 
-bool IsFighter(const StaticObject& object) {
+bool IsFighter(const LiveObject& object) {
     const dmLocationObject* const record = object.GetDescription();
     return record && (record->kind == ObjectKind::Ship || record->kind == ObjectKind::GroundMateriel ||
                       record->kind == ObjectKind::SpaceMine || dynamic_cast<const WeaponTower*>(&object));
@@ -155,11 +155,11 @@ void Sight::AimAtEnemy(const Post& post, float time) {
     const TVector<double> from = post.place;
     const N5mVector besideShip = (from - ship.GetPosition()).ToFloat();
     const float radius = mouseSettings.hudMode != 0 ? radii.usual : radii.old;
-    StaticObject* const before = held;
+    LiveObject* const before = held;
     held = nullptr;
     N5mVector aim;
     float nearest = 0;
-    const auto consider = [&](StaticObject& object, const TVector<double>& at, const N5mVector& velocity) {
+    const auto consider = [&](LiveObject& object, const TVector<double>& at, const N5mVector& velocity) {
         const N5mVector way = (at - from).ToFloat();
         N5mVector lead = way; // of beams, which meet at once
         if (way.Length() > weapon.GetRange() ||
@@ -178,11 +178,11 @@ void Sight::AimAtEnemy(const Post& post, float time) {
     };
     // What drives or flies without the solver has no velocity that one could ask for.
     const TVector<double> placeBefore = heldPlace;
-    const auto measure = [&](const StaticObject& object, const TVector<double>& at) {
+    const auto measure = [&](const LiveObject& object, const TVector<double>& at) {
         return &object == before && time > 0 ? ((at - placeBefore) * (1. / time)).ToFloat() : N5mVector();
     };
-    for (std::uint32_t i = 0; i < AllCollection<StaticObject>::Array.Count(); ++i) {
-        StaticObject& object = *AllCollection<StaticObject>::Array[i];
+    for (std::uint32_t i = 0; i < AllCollection<LiveObject>::Array.Count(); ++i) {
+        LiveObject& object = *AllCollection<LiveObject>::Array[i];
         if (!ship.IsEnemy(object) || !object.IsInScene())
             continue;
         if (object.GetDescription()->kind == ObjectKind::Station)

@@ -63,7 +63,7 @@ private:
     Radii radii;
     ShotTarget target, farTarget;
     std::optional<TVector<double>> fall;
-    StaticObjectPointer held;  // the enemy that the sight held in the last frame
+    LiveObjectPointer held;    // the enemy that the sight held in the last frame
     TVector<double> heldPlace; // and where that was
     bool onTarget = false;
     float hitTime = 0; // seconds
@@ -79,4 +79,4 @@ bool PredictHit(const N5mVector& way, const N5mVector& velocity, float shotSpeed
 float FadeLead(float lead, bool isInReach, float time);
 
 // What one shoots at: ships, vehicles, mines and towers, not what they guard.
-bool IsFighter(const StaticObject& object);
+bool IsFighter(const LiveObject& object);

@@ -20,7 +20,7 @@
 namespace {
 
 // What the groups of targets are called, by their numbers.
-const char* GetPartName(int group, const StaticObject& object, const dmLocationObject& record) {
+const char* GetPartName(int group, const LiveObject& object, const dmLocationObject& record) {
     static constexpr const char* names[] = {"hud_part_engines",       "hud_part_generator",
                                             "hud_part_communication", "hud_part_shield",
                                             "hud_part_hangar",        "hud_part_turret"};
@@ -47,8 +47,8 @@ public:
 
     std::vector<Candidate> Run() {
         AddPoint();
-        for (std::uint32_t i = 0; i < AllCollection<StaticObject>::Array.Count(); ++i)
-            if (StaticObject& object = *AllCollection<StaticObject>::Array[i]; object.GetDescription())
+        for (std::uint32_t i = 0; i < AllCollection<LiveObject>::Array.Count(); ++i)
+            if (LiveObject& object = *AllCollection<LiveObject>::Array[i]; object.GetDescription())
                 AddObject(object, *object.GetDescription());
         AddCheckPoints();
         return std::move(found);
@@ -76,7 +76,7 @@ private:
         Add(candidate);
     }
 
-    void AddObject(StaticObject& object, const dmLocationObject& record) {
+    void AddObject(LiveObject& object, const dmLocationObject& record) {
         if (&record == own)
             return;
         AddStationParts(object, record);
@@ -104,14 +104,14 @@ private:
         Add(candidate);
     }
 
-    static bool LeadsWaitingWing(const StaticObject& object, const dmLocationObject& record) {
+    static bool LeadsWaitingWing(const LiveObject& object, const dmLocationObject& record) {
         const auto* const ship = dynamic_cast<const dmShip*>(&record);
         const auto* const live =
             ship && ship->LeaderWaitPlayer ? dynamic_cast<const Ship*>(&object) : nullptr;
         return live && Wing::FindLedBy(*live);
     }
 
-    void AddStationParts(StaticObject& object, const dmLocationObject& record) {
+    void AddStationParts(LiveObject& object, const dmLocationObject& record) {
         const auto* station = dynamic_cast<const dmStation*>(&record);
         const MultitargetObject* parts = station ? object.GetMultitarget() : nullptr;
         for (std::uint32_t i = 0; parts && i < station->SelectedSubsystems.Count(); ++i) {
@@ -121,7 +121,7 @@ private:
         }
     }
 
-    void AddPart(StaticObject& object, const dmLocationObject& record, int part, Mark::Sort sort) {
+    void AddPart(LiveObject& object, const dmLocationObject& record, int part, Mark::Sort sort) {
         const MultitargetObject& parts = *object.GetMultitarget();
         const MultitargetObject::TargetPoint point = parts.GetTargetPoint(part);
         Candidate candidate{point.position, point.radius, {}, nullptr};
@@ -137,7 +137,7 @@ private:
     }
 
     // The object itself stands between the player and the part.
-    bool IsTurnedAway(const StaticObject& object, const dmLocationObject& record,
+    bool IsTurnedAway(const LiveObject& object, const dmLocationObject& record,
                       const TVector<double>& part) const {
         const bool isPort = record.kind == ObjectKind::Port;
         const N5mVector outward =

@@ -21,7 +21,7 @@
 namespace {
 
 // What the display may show of the player's surroundings.
-dmLocationObject* GetKnownRecord(const StaticObject& object, const ShipTarn& ship) {
+dmLocationObject* GetKnownRecord(const LiveObject& object, const ShipTarn& ship) {
     dmLocationObject* record = &object != &ship ? object.GetDescription() : nullptr;
     return record && record->ShowInHud ? record : nullptr;
 }
@@ -50,7 +50,7 @@ void Select(ShipTarn& ship, const Choice& choice) {
     ship.GetWeapons().StopLockSecondary(true);
 }
 
-bool Fits(TargetKey key, const ShipTarn& ship, const StaticObject& object, const dmLocationObject& record) {
+bool Fits(TargetKey key, const ShipTarn& ship, const LiveObject& object, const dmLocationObject& record) {
     const bool isShip = record.kind == ObjectKind::Ship;
     switch (key) {
     case TargetKey::Enemy:
@@ -85,7 +85,7 @@ public:
         , view(ship.GetScreenView()) {}
 
     // Whether a body stands between the eye and an object. What is behind a gate isn't seen through it.
-    bool IsHiddenBy(StaticObject& body, const StaticObject& object) const {
+    bool IsHiddenBy(LiveObject& body, const LiveObject& object) const {
         N5tNode* const model = body.IsInstantiating() ? nullptr : body.GetModelNode();
         if (!model)
             return false;
@@ -120,8 +120,8 @@ private:
 
 template <class Act>
 void ForEachKnown(const ShipTarn& ship, Act act) {
-    for (std::uint32_t i = 0; i < AllCollection<StaticObject>::Array.Count(); ++i)
-        if (StaticObject& object = *AllCollection<StaticObject>::Array[i];
+    for (std::uint32_t i = 0; i < AllCollection<LiveObject>::Array.Count(); ++i)
+        if (LiveObject& object = *AllCollection<LiveObject>::Array[i];
             dmLocationObject* record = GetKnownRecord(object, ship))
             act(object, *record);
 }
@@ -134,7 +134,7 @@ void SelectTarget(ShipTarn& ship, TargetKey key) {
     const auto offer = [&](dmLocationObject& record, int part, const TVector<double>& position) {
         nearest.Offer(&record, part, (position - post).LengthSquared());
     };
-    ForEachKnown(ship, [&](StaticObject& object, dmLocationObject& record) {
+    ForEachKnown(ship, [&](LiveObject& object, dmLocationObject& record) {
         if (!Fits(key, ship, object, record))
             return;
         if (key == TargetKey::EnemyPart)
@@ -151,8 +151,8 @@ void SelectTarget(ShipTarn& ship, TargetKey key) {
 void SelectTargetByCursor(ShipTarn& ship) {
     constexpr float together = 0.9f; // of the way
     const Cursor cursor(ship);
-    std::vector<std::pair<StaticObject*, float>> found; // with their depths
-    ForEachKnown(ship, [&](StaticObject& object, dmLocationObject& record) {
+    std::vector<std::pair<LiveObject*, float>> found; // with their depths
+    ForEachKnown(ship, [&](LiveObject& object, dmLocationObject& record) {
         if (record.kind == ObjectKind::LandscapeObject && record.OnGround)
             return;
         const bool isMarked = record.flags & dmLocationObject::SelectedBold;
@@ -176,7 +176,7 @@ void SelectTargetByCursor(ShipTarn& ship) {
 void SelectPartByCursor(ShipTarn& ship) {
     const Cursor cursor(ship);
     Choice nearest;
-    ForEachKnown(ship, [&](StaticObject& object, dmLocationObject& record) {
+    ForEachKnown(ship, [&](LiveObject& object, dmLocationObject& record) {
         ForEachPart(object, [&](int part, const MultitargetObject::TargetPoint& point) {
             if (const float depth = cursor.GetDepth(point.position, point.radius); depth > 0)
                 nearest.Offer(&record, part, depth);

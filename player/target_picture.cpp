@@ -12,7 +12,7 @@
 #include <numbers>
 
 // In the object's own frame, from three times its radius.
-IDirect3DTexture9* TargetPicture::Render(const StaticObject& object, N5tNode& model) {
+IDirect3DTexture9* TargetPicture::Render(const LiveObject& object, N5tNode& model) {
     const float radius = model.radius;
     N5mVector towards, up = ToBody(object.GetOrientation(), ToWorld(ship.GetOrientation(), {0, 1, 0}));
     N5mVector::Normalize(
@@ -36,7 +36,7 @@ void TargetPicture::WriteNothing(float x, float y) const {
 }
 
 void TargetPicture::Draw(const dmLocationObject& record, float x, float y, float width) {
-    const auto* const object = dynamic_cast<const StaticObject*>(record.events);
+    const auto* const object = dynamic_cast<const LiveObject*>(record.events);
     N5tNode* const model = object && !object->IsInstantiating() ? object->GetModelNode() : nullptr;
     if (!model || model->radius <= 0)
         return WriteNothing(x, y);

@@ -4,9 +4,9 @@
 #include "player/hologram.h"
 #include "windows/screen_quads.h"
 
+class LiveObject;
 class N5tNode;
 class ShipTarn;
-class StaticObject;
 class dmLocationObject;
 
 // What the player has selected, as it would be seen from his ship near by.
@@ -20,7 +20,7 @@ public:
               float width); // its middle; parts of the screen
 
 private:
-    IDirect3DTexture9* Render(const StaticObject& object, N5tNode& model);
+    IDirect3DTexture9* Render(const LiveObject& object, N5tNode& model);
     void WriteNothing(float x, float y) const;
 
     const ShipTarn& ship;

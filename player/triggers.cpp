@@ -202,7 +202,7 @@ const Weapon* Triggers::GetGuidedLauncher() const {
     return nullptr;
 }
 
-bool Triggers::IsMadeFor(const StaticObject& target) const {
+bool Triggers::IsMadeFor(const LiveObject& target) const {
     const dmLocationObject* const record = target.GetDescription();
     const unsigned sort = !record                               ? 0u
                           : record->kind == ObjectKind::Ship    ? +dmWeaponInfo::Vantrels
@@ -242,7 +242,7 @@ bool Triggers::MayFireUnchosen(const Weapon& weapon) const {
 // Missiles fly to what is selected, everything else goes straight ahead.
 ShotTarget Triggers::GetSecondaryTarget(const Sight& sight) const {
     const dmLocationObject* const selected = GetSelectedWorldObject();
-    if (StaticObject* const object = selected ? FindObjectByDescription(*selected) : nullptr)
+    if (LiveObject* const object = selected ? FindObjectByDescription(*selected) : nullptr)
         return ShotTarget(object, ship.app.hud ? ship.app.hud->GetChosenPart() : ShotTarget::WholeObject);
     return sight.GetFarTarget();
 }

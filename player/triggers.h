@@ -33,7 +33,7 @@ public:
     std::vector<const Weapon*> ListWeapons() const; // that he fires where he sits, each sort once
     // The chosen one, whose missiles need a lock; null without one.
     const Weapon* GetGuidedLauncher() const;
-    bool IsMadeFor(const StaticObject& target) const; // the chosen secondary weapon
+    bool IsMadeFor(const LiveObject& target) const; // the chosen secondary weapon
 
     // ---- Weapons that run dry
 

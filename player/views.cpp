@@ -42,7 +42,7 @@ N5mMatrix Move(const N5mVector& by) { return N5mMatrix().Translation(by); }
 // What is left after a time of something that shrinks to `part` in each hundredth of a second.
 float Remaining(float part, float time) { return std::pow(part, 100 * time); }
 
-const dmWeaponTowerInfo* GetPost(const StaticObject& object) {
+const dmWeaponTowerInfo* GetPost(const LiveObject& object) {
     const dmLocationObject* const record =
         dynamic_cast<const WeaponTower*>(&object) ? object.GetDescription() : nullptr;
     const auto* const type = record ? dynamic_cast<const dmWeaponTowerInfo*>(record->typeRecord) : nullptr;
@@ -50,10 +50,10 @@ const dmWeaponTowerInfo* GetPost(const StaticObject& object) {
 }
 
 // The nearest tower of a deposit in which somebody can sit.
-const StaticObject* FindTowerOutside(const ShipTarn& ship) {
-    const StaticObject* nearest = nullptr;
+const LiveObject* FindTowerOutside(const ShipTarn& ship) {
+    const LiveObject* nearest = nullptr;
     double least = 0;
-    for (const StaticObject* object : AllCollection<StaticObject>::Array) {
+    for (const LiveObject* object : AllCollection<LiveObject>::Array) {
         const double away = (object->GetPosition() - ship.GetPosition()).LengthSquared();
         if ((nearest && away >= least) || !GetPost(*object))
             continue;
@@ -64,7 +64,7 @@ const StaticObject* FindTowerOutside(const ShipTarn& ship) {
 }
 
 // Towers have Z up and look along -Y.
-N5mMatrix LookFromTower(const StaticObject& tower, const ShipTarn& ship, float yaw, float pitch) {
+N5mMatrix LookFromTower(const LiveObject& tower, const ShipTarn& ship, float yaw, float pitch) {
     const N5mVector seat = ToWorld(tower.GetOrientation(), GetPost(tower)->Towers[0].Position);
     const N5mVector place = (tower.GetPosition() - ship.GetPosition()).ToFloat() + seat;
     N5mMatrix fromShip, fromTower;
@@ -281,7 +281,7 @@ N5mMatrix Views::GetViewMatrix() const {
     if (const Ship::Cannon* cannon = ship.GetMannedCannon())
         return Move(-cannon->GetAimPoint()) * cannon->GetAimMatrix();
     if (ship.observerType == ShipTarn::FromExternTower)
-        if (const StaticObject* tower = FindTowerOutside(ship))
+        if (const LiveObject* tower = FindTowerOutside(ship))
             return LookFromTower(*tower, ship, orbitYaw, orbitPitch);
     if (wreckCamera)
         return wreckCamera->GetViewMatrix();

@@ -58,24 +58,24 @@ void Warnings::Silence() {
 
 // ---- Attackers
 
-void Warnings::AddAttacker(StaticObject& attacker) {
+void Warnings::AddAttacker(LiveObject& attacker) {
     if (!IsAttacker(attacker))
         attackers.emplace_back(&attacker);
 }
 
-void Warnings::RemoveAttacker(const StaticObject& attacker) {
-    std::erase_if(attackers, [&](const StaticObjectPointer& known) { return known == &attacker; });
+void Warnings::RemoveAttacker(const LiveObject& attacker) {
+    std::erase_if(attackers, [&](const LiveObjectPointer& known) { return known == &attacker; });
 }
 
-bool Warnings::IsAttacker(const StaticObject& object) const {
-    return std::ranges::any_of(attackers, [&](const StaticObjectPointer& known) { return known == &object; });
+bool Warnings::IsAttacker(const LiveObject& object) const {
+    return std::ranges::any_of(attackers, [&](const LiveObjectPointer& known) { return known == &object; });
 }
 
 bool Warnings::HidesAttackers() const { return attackTone.IsHeard() && attackTone.GetPlayedPart() < 0.5f; }
 
 // An attack after a calm time is an alarm.
 void Warnings::SoundAttack(float time) {
-    std::erase_if(attackers, [](const StaticObjectPointer& attacker) { return attacker.IsNull(); });
+    std::erase_if(attackers, [](const LiveObjectPointer& attacker) { return attacker.IsNull(); });
     alarm = std::max(alarm - time, 0.0f);
     calm += time;
     if (!attackers.empty() && std::exchange(calm, 0.0f) > Calm)

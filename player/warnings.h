@@ -20,9 +20,9 @@ public:
 
     // ---- Those who have chosen the player as their target
 
-    void AddAttacker(StaticObject& attacker);
-    void RemoveAttacker(const StaticObject& attacker);
-    bool IsAttacker(const StaticObject& object) const;
+    void AddAttacker(LiveObject& attacker);
+    void RemoveAttacker(const LiveObject& attacker);
+    bool IsAttacker(const LiveObject& object) const;
     void OnAimedAt() { aimedAt = true; }      // in this frame
     bool HidesAttackers() const;              // their marks blink with the tone
     void OnLockReleased() { lockedTime = 0; } // of the player's own missile
@@ -64,7 +64,7 @@ private:
 
     ShipTarn& ship;
     Limits limits;
-    std::vector<StaticObjectPointer> attackers;
+    std::vector<LiveObjectPointer> attackers;
     Buzzer lockTone{"Sound\\FX\\Weapons\\TryLock.ogg"}, attackTone{"Sound\\FX\\Vantrel\\WeAttacked2.ogg"};
     bool aimedAt = false;
     bool locking = false;

@@ -14,7 +14,7 @@ using Record = dmLocationObject;
 constexpr std::uint32_t MostNodes = 1000; // of any model
 
 TArray<DamageNode>* GetNodes(Record& record) {
-    if (StaticObject* live = FindObjectByDescription(record))
+    if (LiveObject* live = FindObjectByDescription(record))
         live->WaitForLoad(); // which gives the record its nodes
     if (auto* ship = dynamic_cast<dmShip*>(&record))
         return &ship->DamageNodes;
@@ -52,7 +52,7 @@ bool SetLiveNode(const Record& record, int node, float DamageNode::*layer, float
         isArmour ? ship->SetNodeArmourDamage(node, damage) : ship->SetNodeEnergyDamage(node, damage);
         return true;
     }
-    StaticObject* const live = FindObjectByDescription(record);
+    LiveObject* const live = FindObjectByDescription(record);
     if (!live || !live->IsLoaded())
         return false;
     if (auto* cruiser = dynamic_cast<Cruiser*>(live))
@@ -64,7 +64,7 @@ bool SetLiveNode(const Record& record, int node, float DamageNode::*layer, float
 int CountLiveNodes(const Record& record) {
     if (const Ship* ship = FindLoadedShip(record))
         return ship->GetDamageNodeCount();
-    const StaticObject* const live = FindObjectByDescription(record);
+    const LiveObject* const live = FindObjectByDescription(record);
     if (const auto* cruiser = dynamic_cast<const Cruiser*>(live))
         return cruiser->GetDamageNodeCount();
     const auto* const port = dynamic_cast<const Port*>(live);

@@ -146,7 +146,7 @@ N5cHandle StopFilm(Mission& mission, const Arguments&) {
 
 // ---- Films that move objects
 
-static StaticObject* FindLive(const N5cHandle& value) {
+static LiveObject* FindLive(const N5cHandle& value) {
     const dmLocationObject* const record = AsWorldObject(value);
     return record ? FindObjectByDescription(*record) : nullptr;
 }
@@ -157,7 +157,7 @@ N5cHandle PlayObjectFilm(Mission& mission, const Arguments& arguments) {
     constexpr char function[] = "scenario.objectFilm";
     ObjectAnimation::Frame frame;
     std::uint32_t next = 4;
-    if (const StaticObject* place = FindLive(arguments.At(3))) {
+    if (const LiveObject* place = FindLive(arguments.At(3))) {
         frame.position = place->GetPosition();
         frame.orientation = place->GetOrientation();
     } else {
@@ -174,7 +174,7 @@ N5cHandle PlayObjectFilm(Mission& mission, const Arguments& arguments) {
     TArray<ObjectAnimation::Object> objects;
     const N5cHandle table = arguments.At(2);
     for (std::uint32_t i = 0; i < table.Count(); ++i)
-        if (StaticObject* object = FindLive(table.ValueAt(i)))
+        if (LiveObject* object = FindLive(table.ValueAt(i)))
             objects.Add({table.KeyAt(i).GetString(), object});
     mission.game.AddTask(new ObjectAnimation(arguments.Text(0).CharPtr(), arguments.Text(1).CharPtr(),
                                              objects, frame, camera.IsEmpty() ? nullptr : camera.CharPtr()));

@@ -28,7 +28,7 @@ namespace {
 
 // The one next to the player among those that fit. Of equals the first one.
 struct Nearest {
-    StaticObject* object = nullptr;
+    LiveObject* object = nullptr;
     double distance = -1; // metres
 };
 
@@ -36,7 +36,7 @@ template <class Fits>
 Nearest FindNearest(Mission& mission, Fits fits) {
     Nearest nearest;
     const ShipTarn* const player = mission.game.playerShip;
-    const auto consider = [&](StaticObject& object) {
+    const auto consider = [&](LiveObject& object) {
         const double distance = (object.GetPosition() - player->GetPosition()).Length();
         if (object.GetDescription() && fits(*object.GetDescription()) &&
             (!nearest.object || distance < nearest.distance))

@@ -22,7 +22,7 @@
 using Arguments = CallArguments;
 
 void KeepChange(dmLocationObject& record) {
-    const StaticObject* const object = FindObjectByDescription(record);
+    const LiveObject* const object = FindObjectByDescription(record);
     if (record.kind == ObjectKind::Gate && !(object && object->IsBeingRemoved()))
         record.NeedSave = 1;
 }
@@ -30,7 +30,7 @@ void KeepChange(dmLocationObject& record) {
 void MoveObject(dmLocationObject& record, const TVector<double>& place) {
     KeepChange(record);
     SetCentrePosition(record, place);
-    StaticObject* const object = FindObjectByDescription(record);
+    LiveObject* const object = FindObjectByDescription(record);
     if (auto* placed = dynamic_cast<ArtificialObject*>(object); placed && placed->IsOnGround()) {
         placed->WaitForLoad(); // which chooses its model
         record.Model = placed->GetModelName();
@@ -52,7 +52,7 @@ N5cHandle DeleteObject(dmLocationObject& record, const Arguments&) {
 
 N5cHandle KillObject(dmLocationObject& record, const Arguments&) {
     Mission* const mission = GetRunningMission();
-    StaticObject* const object = FindObjectByDescription(record);
+    LiveObject* const object = FindObjectByDescription(record);
     const WeakReference<dmLocationObject> victim = &record;
     if (object)
         object->WaitForLoad(); // what isn't there yet can't explode
@@ -73,7 +73,7 @@ N5cHandle SetOrbitPosition(dmLocationObject& record, const Arguments& arguments)
         record.OnGround ? N5mQuaternion() : N5mQuaternion::FromAngles(quarter, 0, quarter);
     MoveObject(record, *point);
     record.Orientation = TurnIntoFrame(rotation, RadialFrame(*point));
-    if (StaticObject* object = FindObjectByDescription(record)) {
+    if (LiveObject* object = FindObjectByDescription(record)) {
         object->SetOrientation(record.Orientation);
     }
     return {};
@@ -89,7 +89,7 @@ N5cHandle JumpObject(dmLocationObject& record, const Arguments& arguments) {
     if (!location)
         arguments.Refuse(0, function, "the name of a location");
     auto* const cruiser = dynamic_cast<HyperCruiser*>(FindObjectByDescription(record));
-    const StaticObject* const player = mission ? mission->game.playerShip : nullptr;
+    const LiveObject* const player = mission ? mission->game.playerShip : nullptr;
     if (cruiser && arguments.Flag(3))
         cruiser->Jump({location->Name, position, arguments.Flag(2), arguments.Number(4)});
     else if (player && player->GetDescription() == &record)

@@ -38,7 +38,7 @@ void RefreshMenus() {
 // ---- Place
 
 N5cHandle GetPosition(Record& record) {
-    StaticObject* const object = FindObjectByDescription(record);
+    LiveObject* const object = FindObjectByDescription(record);
     if (auto* placed = dynamic_cast<ArtificialObject*>(object); placed && placed->IsOnGround())
         placed->UpdatePlacement(); // it may have come to life in this frame
     return N5cHandle::New<N5cVector>(object ? object->GetPosition() : record.CentrePosition());
@@ -52,7 +52,7 @@ void SetPosition(Record& record, const N5cHandle& value) {
 }
 
 N5cHandle GetOrientation(Record& record) {
-    const StaticObject* object = FindObjectByDescription(record);
+    const LiveObject* object = FindObjectByDescription(record);
     N5mMatrix matrix;
     return N5cHandle::New<N5cMatrix>(
         (object ? object->GetOrientation() : record.Orientation).ToMatrix(matrix));
@@ -64,7 +64,7 @@ void SetOrientation(Record& record, const N5cHandle& value) {
         throw N5cException("object.orientation requires matrix");
     KeepChange(record);
     record.Orientation.FromMatrix(matrix->matrix);
-    if (StaticObject* object = FindObjectByDescription(record))
+    if (LiveObject* object = FindObjectByDescription(record))
         object->SetOrientation(record.Orientation);
 }
 
@@ -79,7 +79,7 @@ struct Sight {
     }
     bool IsThere() const { return object && ship; }
 
-    const StaticObject* object;
+    const LiveObject* object;
     const ShipTarn* ship;
     TVector<double> way;
 };
@@ -127,13 +127,13 @@ N5cHandle IsBase(Record& record) {
 }
 
 N5cHandle IsCloaked(Record& record) {
-    const StaticObject* object = FindObjectByDescription(record);
+    const LiveObject* object = FindObjectByDescription(record);
     return ScriptNumber(object ? object->IsStealthed() : record.HasStealth());
 }
 
 void SetCloaked(Record& record, const N5cHandle& value) {
     const bool on = value.GetNumber() != 0;
-    if (StaticObject* object = FindObjectByDescription(record))
+    if (LiveObject* object = FindObjectByDescription(record))
         object->SetStealth(on);
     record.SetStealth(on);
 }
@@ -249,7 +249,7 @@ void SetTargets(Record& record, const N5cHandle& value) {
         station->WeaponsActive = ReadTargets(value, station->Targets);
     if (auto* port = dynamic_cast<dmPort*>(&record))
         port->WeaponsActive = ReadTargets(value, port->Targets);
-    StaticObject* const object = FindObjectByDescription(record);
+    LiveObject* const object = FindObjectByDescription(record);
     if (auto* cruiser = dynamic_cast<Cruiser*>(object))
         cruiser->RetargetTowers();
     if (auto* port = dynamic_cast<Port*>(object))

@@ -20,9 +20,7 @@ N5cHandle FieldToScript(Number number) {
 inline void FieldFromScript(N5String& text, const N5cHandle& value) { text = value.GetString(); }
 inline void FieldFromScript(bool& flag, const N5cHandle& value) { flag = value.GetNumber() != 0; }
 inline void FieldFromScript(int& number, const N5cHandle& value) { number = WholeNumber(value.GetNumber()); }
-inline void FieldFromScript(float& number, const N5cHandle& value) {
-    number = value.GetFloat();
-}
+inline void FieldFromScript(float& number, const N5cHandle& value) { number = value.GetFloat(); }
 
 template <class Kind, auto Field>
 N5cHandle GetField(dmLocationObject& record) {

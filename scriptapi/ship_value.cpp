@@ -99,7 +99,7 @@ N5cHandle IsLanded(Record& record) {
 
 N5cHandle GetLandingSite(Record& record) {
     const Ship* const ship = FindShip(record);
-    const auto* const site = dynamic_cast<const StaticObject*>(ship ? ship->GetCollidable() : nullptr);
+    const auto* const site = dynamic_cast<const LiveObject*>(ship ? ship->GetCollidable() : nullptr);
     return site && site->GetDescription() ? N5cHandle::New<ObjectMetatable>(site->GetDescription())
                                           : ScriptNumber(0);
 }
@@ -115,7 +115,7 @@ N5cHandle GetDockingStage(Record& record) {
 
 // Ahead, and a little away from the centre of the location.
 N5cHandle GetBestDirection(Record& record) {
-    const StaticObject* const object = FindObjectByDescription(record);
+    const LiveObject* const object = FindObjectByDescription(record);
     const TVector<double> place = object ? object->GetPosition() : record.CentrePosition();
     const N5mVector ahead = ToWorld(object ? object->GetOrientation() : record.Orientation, {0, 0, 1});
     N5mVector up, level;
@@ -276,8 +276,7 @@ constexpr ObjectMember ShipMembers[] = {
     {.name = "visible",
      .read = ReadLive<GetFromLive<[](const Ship& ship) { return ship.IsVisible(); }>>,
      .write = WriteLive<SetLive<[](Ship& ship, float on) { ship.SetVisible(on != 0); }>>},
-    {.name = "totalDamage",
-     .read = ReadLive<GetTotalDamage>},
+    {.name = "totalDamage", .read = ReadLive<GetTotalDamage>},
     {.name = "godsMode",
      .read = ReadLive<GetFlag<&dmShip::GodsMode>>,
      .write = WriteLive<SetFlag<&dmShip::GodsMode>>},

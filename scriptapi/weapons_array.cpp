@@ -170,7 +170,7 @@ ScriptResult Attack(const Selection& selection, const CallArguments& arguments) 
     if (!arguments.At(0).As<ObjectMetatable>())
         throw N5cException("weapon.attack: invalid parameter");
     const dmLocationObject* const target = AsWorldObject(arguments.At(0));
-    StaticObject* const object = target ? FindObjectByDescription(*target) : nullptr;
+    LiveObject* const object = target ? FindObjectByDescription(*target) : nullptr;
     if (!object)
         return ScriptResult::Success;
     ForEachLive(selection, [&](Weapon& weapon) {

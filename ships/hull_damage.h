@@ -48,10 +48,10 @@ public:
     float GetSystemDamage(int system, float DamageNode::*layer, float Ship::Prototype::Armour::*most) const;
 
     DamageSystem system;
-    float hull = 0;                   // damage
-    StaticObjectPointer lastAttacker; // while a hit is dealt with
-    const Collidable* met = nullptr;  // in a crash, while that is dealt with
-    StaticObjectPointer destroyer;    // of a ship that has exploded
+    float hull = 0;                  // damage
+    LiveObjectPointer lastAttacker;  // while a hit is dealt with
+    const Collidable* met = nullptr; // in a crash, while that is dealt with
+    LiveObjectPointer destroyer;     // of a ship that has exploded
     N5cHandle hitEvent; // "ShipHit": posted once it is known whether the hit set the ship on fire
 
 private:

@@ -154,7 +154,7 @@ public:
     bool OnCollision(const N5mVector& impactVelocity, const RayHit& hit) override;
     bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
                      CollisionKinds kinds) override;
-    float GetBerth(const StaticObject* steered) const override;
+    float GetBerth(const LiveObject* steered) const override;
     void OnHit(const WeaponHit& hit) override;
 
     // ---- Where others aim at it: the ship itself
@@ -170,8 +170,8 @@ protected:
 
     void RenderHull(DWORD flags, DrawExtra extra); // without its shots
 
-    std::unique_ptr<StaticObject::Prototype> CreatePrototype(const N5String& file) override;
-    void InitFromPrototype(StaticObject::Prototype* prototype) override;
+    std::unique_ptr<LiveObject::Prototype> CreatePrototype(const N5String& file) override;
+    void InitFromPrototype(LiveObject::Prototype* prototype) override;
 
 private:
     friend class HullDamage;

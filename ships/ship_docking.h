@@ -82,8 +82,8 @@ private:
     void WatchFilm(float time);
 
     Ship& ship;
-    StaticObjectPointer site;
-    StaticObjectPointer hull; // that it gets out of
+    LiveObjectPointer site;
+    LiveObjectPointer hull; // that it gets out of
     State state = State::Flying;
     int checkPoint = None;    // that comes next
     bool wasSentBack = false; // and is still where it happened

@@ -11,7 +11,7 @@ N5cHandle MakeShipEvent(const char* type, const Ship& ship) {
     return event;
 }
 
-void AddAttacker(const N5cHandle& event, const StaticObject* attacker) {
+void AddAttacker(const N5cHandle& event, const LiveObject* attacker) {
     if (attacker && attacker->GetDescription())
         event.Member("attacker").Set(MakeObjectValue(attacker->GetDescription()));
 }

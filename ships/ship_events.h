@@ -2,11 +2,11 @@
 
 #include "engine/script/handle.h"
 
+class LiveObject;
 class Ship;
-class StaticObject;
 
 // What scripts hear of ships: a table with "type" and "ship", to be completed and posted.
 N5cHandle MakeShipEvent(const char* type, const Ship& ship);
 
 // "attacker", when there is one that scripts can know.
-void AddAttacker(const N5cHandle& event, const StaticObject* attacker);
+void AddAttacker(const N5cHandle& event, const LiveObject* attacker);

@@ -162,7 +162,7 @@ ShipExplosion::ShipExplosion(Ship& ship, N5tNode* root, float speed)
     Break(ship, *root, speed, ship.GetSolver(), ship.IsExploded() && !ship.IsPlayer());
 }
 
-ShipExplosion::ShipExplosion(StaticObject& object, N5tNode& root, float speed, PhysicsSolver* solver,
+ShipExplosion::ShipExplosion(LiveObject& object, N5tNode& root, float speed, PhysicsSolver* solver,
                              std::shared_ptr<void> model, bool isWhole)
     : N5aTask("shipExplosion", 1, ExplosionElement::SplitMask)
     , settings(nullptr)
@@ -188,7 +188,7 @@ void BreakObject(ArtificialObject& object, N5tNode& root, float speed, bool isWh
                                           isWhole));
 }
 
-void ShipExplosion::Break(StaticObject& object, N5tNode& root, float speed, PhysicsSolver* solver,
+void ShipExplosion::Break(LiveObject& object, N5tNode& root, float speed, PhysicsSolver* solver,
                           bool throwsAtPlayer) {
     std::vector<N5tNode*> groups;
     if (isWhole)
@@ -201,8 +201,8 @@ void ShipExplosion::Break(StaticObject& object, N5tNode& root, float speed, Phys
               i == thrown && throwsAtPlayer);
 }
 
-void ShipExplosion::Throw(StaticObject& object, N5tNode& node, float share, float speed,
-                          PhysicsSolver* solver, bool atPlayer) {
+void ShipExplosion::Throw(LiveObject& object, N5tNode& node, float share, float speed, PhysicsSolver* solver,
+                          bool atPlayer) {
     GameScene& game = object.game;
     const auto* moving = dynamic_cast<const PhysicalObject*>(&object);
     const N5mVector velocity = moving ? moving->GetVelocity() : N5mVector();

@@ -50,7 +50,7 @@ public:
     // All below the root; the whole model when it is null. The pieces take over the velocity.
     ShipExplosion(Ship& ship, N5tNode* root, float speed);
     // Of any other object. Something must hold its model as long as there are pieces of it.
-    ShipExplosion(StaticObject& object, N5tNode& root, float speed, PhysicsSolver* solver,
+    ShipExplosion(LiveObject& object, N5tNode& root, float speed, PhysicsSolver* solver,
                   std::shared_ptr<void> model, bool isWhole);
     ~ShipExplosion() override;
 
@@ -62,8 +62,8 @@ public:
     int GetPartCount() const { return static_cast<int>(parts.size()); }
 
 private:
-    void Break(StaticObject& object, N5tNode& root, float speed, PhysicsSolver* solver, bool throwsAtPlayer);
-    void Throw(StaticObject& object, N5tNode& node, float share, float speed, PhysicsSolver* solver,
+    void Break(LiveObject& object, N5tNode& root, float speed, PhysicsSolver* solver, bool throwsAtPlayer);
+    void Throw(LiveObject& object, N5tNode& node, float share, float speed, PhysicsSolver* solver,
                bool atPlayer);
 
     const GameScene* const settings;            // null: it is no ship

@@ -115,7 +115,7 @@ N5mVector Ship::GetUpVector() const {
 bool Ship::StandsOnGround() const {
     if (!HasCollidable() || !GetDescription() || !GetDescription()->location)
         return false;
-    const auto* object = dynamic_cast<const StaticObject*>(GetCollidable());
+    const auto* object = dynamic_cast<const LiveObject*>(GetCollidable());
     const auto* building = dynamic_cast<const ArtificialObject*>(object);
     return !object || (building && building->IsOnGround());
 }
@@ -229,7 +229,7 @@ void Ship::OnCollidableChanged() {
                                           *this);
     // Who lies on the hull of a station hasn't arrived there. Who docks isn't attached.
     const char* const place = exterior && !isManual ? "hull" : "site";
-    if (auto* site = dynamic_cast<StaticObject*>(ground))
+    if (auto* site = dynamic_cast<LiveObject*>(ground))
         event.Member(place).Set(MakeObjectValue(site->GetDescription()));
     else if (const AsteroidSurfaces* field = ground ? GetAsteroids(game) : nullptr)
         TellAsteroid(*field, event);
@@ -278,7 +278,7 @@ bool Ship::TestSegment(const TVector<double>& from, const TVector<double>& end, 
 }
 
 // A wing flies close together; with the player it keeps half the usual distance.
-float Ship::GetBerth(const StaticObject* steered) const {
+float Ship::GetBerth(const LiveObject* steered) const {
     if (GetPhysicalGroup() == NoGroup)
         return 1;
     const auto* ship = dynamic_cast<const Ship*>(steered);

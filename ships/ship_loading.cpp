@@ -11,7 +11,7 @@
 
 // From the record and the type into the ship, and back.
 
-std::unique_ptr<StaticObject::Prototype> Ship::CreatePrototype(const N5String& file) {
+std::unique_ptr<LiveObject::Prototype> Ship::CreatePrototype(const N5String& file) {
     return std::make_unique<Prototype>(file, game.settingsPath);
 }
 
@@ -92,7 +92,7 @@ void Ship::AfterSave(dmLocationObject& saved) {
 // the ship's height.
 double Ship::GetStandingAltitude() const {
     const double own = GetDimensions().y / 2;
-    const bool onBuilding = dynamic_cast<const StaticObject*>(GetCollidable()) && game.starSystem;
+    const bool onBuilding = dynamic_cast<const LiveObject*>(GetCollidable()) && game.starSystem;
     const double above = onBuilding ? game.starSystem->SurfaceDistance(GetPosition(), nullptr) : own;
     return std::max(std::round(above * 100) / 100, own);
 }
@@ -112,7 +112,7 @@ void Ship::SetRecordOnGround(bool on) {
 
 // ---- The type. All of it on the loader thread; until it is through, the ship does nothing.
 
-void Ship::InitFromPrototype(StaticObject::Prototype* prototype) {
+void Ship::InitFromPrototype(LiveObject::Prototype* prototype) {
     ComputerizedShip::InitFromPrototype(prototype);
     boundModel = nullptr; // for new parts
     const Prototype* type = GetType();

@@ -59,7 +59,7 @@ void ShipTowerAI::ChooseTarget() {
     const float range = ship.GetWeapons().GetMaxRange(Weapon::Special);
     target = {};
     float best = 0;
-    for (StaticObject* object : AllCollection<StaticObject>::Array) {
+    for (LiveObject* object : AllCollection<LiveObject>::Array) {
         const dmLocationObject* record = object->GetDescription();
         if (!record || record->kind != ObjectKind::Ship || record->Hostility != EnemyOf(side) ||
             IsWreck(*object))

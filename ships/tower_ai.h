@@ -25,5 +25,5 @@ private:
     const int cannon;
     bool enabled;          // from the start on the player's ship
     float sinceChoice = 0; // seconds
-    StaticObjectPointer target;
+    LiveObjectPointer target;
 };

@@ -28,7 +28,7 @@ constexpr Wall walls[] = {{{0, 0, 1}, {0, 0, 0}},     {{0, 0, -1}, {0, 0, 1}},  
 
 N5mVector Times(const N5mVector& a, const N5mVector& b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
 
-void PostGameEvent(const char* type, const char* key, const N5cHandle& value, const StaticObject* ship) {
+void PostGameEvent(const char* type, const char* key, const N5cHandle& value, const LiveObject* ship) {
     const N5cHandle event = N5cHandle::New<N5cTable>();
     event.Member("type").Set(type);
     if (key)
@@ -239,13 +239,13 @@ void Ball::SaveToDescription() {
 }
 
 GameField* Ball::GetField() const {
-    for (StaticObject* object : AllCollection<StaticObject>::Array)
+    for (LiveObject* object : AllCollection<LiveObject>::Array)
         if (field.IsNull() && object->GetDescription() && object->GetDescription()->Name == fieldName)
             field = dynamic_cast<GameField*>(object);
     return dynamic_cast<GameField*>(field.Get());
 }
 
-void Ball::Kick(const TVector<double>& from, float strength, StaticObject* ship) {
+void Ball::Kick(const TVector<double>& from, float strength, LiveObject* ship) {
     constexpr float speed = 200; // metres per second, at full strength
     if (!IsActive())
         return;

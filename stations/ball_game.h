@@ -58,12 +58,12 @@ public:
     using ArtificialObject::ArtificialObject;
     ~Ball() override { LeaveList(); }
 
-    void Kick(const TVector<double>& from, float strength, StaticObject* ship);
+    void Kick(const TVector<double>& from, float strength, LiveObject* ship);
     TVector<double> PredictPosition(float seconds) const;
     void Restart(const TVector<double>& place); // lies there, and can't be kicked for a while
     bool IsActive() const { return restartTime <= 0; }
     GameField* GetField() const;
-    StaticObject* GetLastKicker() const { return lastKicker; }
+    LiveObject* GetLastKicker() const { return lastKicker; }
     const N5mVector& GetVelocity() const { return velocity; }
 
     void InitFromDescription(dmLocationObject* record) override;
@@ -77,6 +77,6 @@ private:
     float inertia = 0.7f;                // what it loses of its speed in a second
     float interval = 5, restartTime = 0; // seconds
     N5String fieldName;
-    mutable StaticObjectPointer field;
-    StaticObjectPointer lastKicker;
+    mutable LiveObjectPointer field;
+    LiveObjectPointer lastKicker;
 };

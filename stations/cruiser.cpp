@@ -151,7 +151,7 @@ void Cruiser::Update() {
     towers.MountWeapons();
     towers.Update(
         time, [this](const TowerGuns& tower) { return MayFire(tower); },
-        [this](const StaticObject& object) { return IsEnemy(object); });
+        [this](const LiveObject& object) { return IsEnemy(object); });
     weapons.Update();
 }
 
@@ -163,7 +163,7 @@ void Cruiser::SetThrust(float newThrust) {
 
 // ---- Towers
 
-bool Cruiser::IsEnemy(const StaticObject& object) const {
+bool Cruiser::IsEnemy(const LiveObject& object) const {
     return targets.IsEmpty() ? object.GetDescription()->Hostility == EnemyOf(GetDescription()->Hostility)
                              : targets.Contains(&object);
 }

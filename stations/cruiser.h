@@ -86,7 +86,7 @@ private:
     void BindModel();
     void FindSystemNodes();
     int FindSystemNear(const TVector<double>& place) const; // among those that it has
-    bool IsEnemy(const StaticObject& object) const;
+    bool IsEnemy(const LiveObject& object) const;
     bool MayFire(const TowerGuns& tower) const;
     void PostSystemDamage(int system) const;
 
@@ -99,7 +99,7 @@ private:
     Weapons weapons{*this};
     GunTowers towers{*this, weapons, {.missesShips = 3}};
     ObjectRefExArray targets;
-    StaticObjectPointer lastAttacker;
+    LiveObjectPointer lastAttacker;
 
     N5tNode* boundModel = nullptr;
     std::optional<Emblems> emblems; // with a model

@@ -123,7 +123,7 @@ bool Deposit::GetBounds(TVector<double>& centre, double& radius) const {
     return true;
 }
 
-bool Deposit::LetsThrough(const StaticObject* object) const {
+bool Deposit::LetsThrough(const LiveObject* object) const {
     const dmLocationObject *other = object ? object->GetDescription() : nullptr, *own = GetDescription();
     return other && own && other->Hostility == own->Hostility;
 }
@@ -137,7 +137,7 @@ bool Deposit::TestSegment(const TVector<double>& start, const TVector<double>& e
                           CollisionKinds kinds) {
     if (!shieldActive || IsBeingRemoved() || hit.queryKind == RayHit::NoQuery ||
         !(kinds & (IsOnGround() ? CollidesAsObject : CollidesAsFreeObject)) ||
-        LetsThrough(dynamic_cast<const StaticObject*>(hit.collidable)))
+        LetsThrough(dynamic_cast<const LiveObject*>(hit.collidable)))
         return false;
     // From inside, shots and ships go out.
     const bool isMet =

@@ -35,7 +35,7 @@ public:
     void OnHit(const WeaponHit& hit) override;
 
 private:
-    bool LetsThrough(const StaticObject* object) const;
+    bool LetsThrough(const LiveObject* object) const;
     void DrawShield(IDirect3DTexture9* texture, float strength) const;
 
     float shieldRadius = 1000;

@@ -52,7 +52,7 @@ N5mVector Exterior::GetWayOut() const {
 
 N5mVector Exterior::GetEntry() const { return GetCheckPoints()[0].position + GetWayOut() * 300; }
 
-N5mVector Exterior::FindBerth(const StaticObject& ship) const {
+N5mVector Exterior::FindBerth(const LiveObject& ship) const {
     constexpr int count = 10;
     constexpr float aside = 800, room = 300;
     const N5mVector out = GetWayOut();
@@ -111,7 +111,7 @@ bool Exterior::IsAwaited() const {
     return std::ranges::any_of(guests, [this](const Guest& guest) { return StillAsks(guest); });
 }
 
-int Exterior::AskForWay(StaticObject& ship, float waited) {
+int Exterior::AskForWay(LiveObject& ship, float waited) {
     const bool asksAgain = std::erase_if(guests, [&](const Guest& guest) { return guest.ship == &ship; }) > 0;
     std::erase_if(guests, [this](const Guest& guest) { return !StillAsks(guest); });
     if (dockingShip == &ship)

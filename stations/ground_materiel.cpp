@@ -93,8 +93,8 @@ void GroundMateriel::ChooseTarget(const TArray<dmLocationObject*>& objects) {
     TakeNextFromList();
 }
 
-static StaticObject* FindLiveObject(const dmLocationObject& record) {
-    for (StaticObject* object : AllCollection<StaticObject>::Array)
+static LiveObject* FindLiveObject(const dmLocationObject& record) {
+    for (LiveObject* object : AllCollection<LiveObject>::Array)
         if (object->GetDescription() == &record && !object->IsBeingRemoved() && !IsWreck(*object))
             return object;
     return nullptr;
@@ -138,7 +138,7 @@ void GroundMateriel::Update() {
     if (order == Move)
         return DriveTo(orderPoint);
     constexpr double near = 200; // metres
-    const StaticObject* const enemy = target;
+    const LiveObject* const enemy = target;
     if (order == MoveAndFight)
         DriveTo(orderPoint);
     else if (enemy && (enemy->GetPosition() - GetPosition()).Length() > near)
@@ -162,14 +162,14 @@ void GroundMateriel::Fight(float time) {
                (target->GetPosition() - GetPosition()).Length() > GetType()->EffectiveDistance) {
         FindTarget();
     }
-    if (const StaticObject* enemy = target)
+    if (const LiveObject* enemy = target)
         turret.Attack(*enemy);
     else
         weapons.StopAll();
     turret.Turn(time);
 }
 
-void GroundMateriel::SetTarget(StaticObject* object) {
+void GroundMateriel::SetTarget(LiveObject* object) {
     target = object;
     targetTime = 0;
     if (dmGroundMateriel* record = GetRecord())
@@ -181,7 +181,7 @@ void GroundMateriel::FindTarget() {
     const int enemy = EnemyOf(GetRecord()->Hostility);
     const bool wantsGround = GetType()->OnGroundTargets;
     SetTarget(
-        turret.FindTarget(static_cast<float>(GetType()->EffectiveDistance), [&](const StaticObject& object) {
+        turret.FindTarget(static_cast<float>(GetType()->EffectiveDistance), [&](const LiveObject& object) {
             const dmLocationObject* const record = object.GetDescription();
             const auto* placed = dynamic_cast<const ArtificialObject*>(&object);
             return record && record->Hostility == enemy && (placed && placed->IsOnGround()) == wantsGround &&

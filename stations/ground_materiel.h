@@ -27,7 +27,7 @@ public:
     void ChooseTarget(const TArray<dmLocationObject*>& list);
     void LaunchPhotoRocket(); // straight up
     Order GetOrder() const { return order; }
-    StaticObject* GetTarget() const { return target; }
+    LiveObject* GetTarget() const { return target; }
 
     void InitFromDescription(dmLocationObject* record) override;
     void SaveToDescription() override;
@@ -48,7 +48,7 @@ private:
     void DriveTo(const TVector<double>& point);
     void StandOnGround(const N5mVector& ahead, float time);
     void Fight(float time);
-    void SetTarget(StaticObject* object);
+    void SetTarget(LiveObject* object);
     void FindTarget();
     void TakeNextFromList();
 
@@ -57,6 +57,6 @@ private:
     Order order = Wait;
     TVector<double> orderPoint;
     std::vector<WeakReference<dmLocationObject>> list;
-    StaticObjectPointer target;
+    LiveObjectPointer target;
     float targetTime = 0; // seconds
 };

@@ -75,8 +75,7 @@ void GunTowers::MountWeapons() {
         tower->MountWeapons();
 }
 
-void GunTowers::Update(float time, const MayFire& mayFire,
-                       const std::function<bool(StaticObject&)>& isEnemy) {
+void GunTowers::Update(float time, const MayFire& mayFire, const std::function<bool(LiveObject&)>& isEnemy) {
     for (const auto& tower : towers)
         if (tower->IsManned() || mayFire(*tower))
             tower->Update(time, isEnemy);

@@ -11,7 +11,7 @@ class Weapons;
 // nothing has a tower of its own; one that is bound elsewhere has none, and waits for others to fire it.
 class GunTowers {
 public:
-    GunTowers(StaticObject& owner, Weapons& weapons, TowerGuns::Manner manner)
+    GunTowers(LiveObject& owner, Weapons& weapons, TowerGuns::Manner manner)
         : owner(owner)
         , weapons(weapons)
         , manner(manner) {}
@@ -27,11 +27,11 @@ public:
     void MountWeapons(); // these look where their towers do
 
     using MayFire = std::function<bool(const TowerGuns&)>;
-    void Update(float time, const MayFire& mayFire, const std::function<bool(StaticObject&)>& isEnemy);
+    void Update(float time, const MayFire& mayFire, const std::function<bool(LiveObject&)>& isEnemy);
     void ForgetTargets();
 
 private:
-    StaticObject& owner;
+    LiveObject& owner;
     Weapons& weapons;
     const TowerGuns::Manner manner;
     std::vector<std::unique_ptr<TowerGuns>> towers;

@@ -1,7 +1,7 @@
 #include "stations/hull_lights.h"
 
 #include "engine/core/ini_cache.h"
-#include "objects/static_object.h"
+#include "objects/live_object.h"
 
 void HullLights::Load(const N5String& file) {
     lights.clear();
@@ -14,7 +14,7 @@ void HullLights::SetWorking(int light, bool works) {
         lights[static_cast<std::size_t>(light)].works = works;
 }
 
-void HullLights::Render(const StaticObject& owner, const TVector<double>& viewer) {
+void HullLights::Render(const LiveObject& owner, const TVector<double>& viewer) {
     const auto count = static_cast<int>(lights.size());
     if (!lamps.Show(count))
         return;

@@ -3,7 +3,7 @@
 #include "engine/core/text.h"
 #include "stations/lamp_group.h"
 
-class StaticObject;
+class LiveObject;
 
 // The lamps on the hull of a station, as [Lights] of its description places them: Light1, Light2 and so on.
 class HullLights {
@@ -13,7 +13,7 @@ public:
 
     void Load(const N5String& file);
     void SetWorking(int light, bool works); // others than it has are ignored
-    void Render(const StaticObject& owner, const TVector<double>& viewer);
+    void Render(const LiveObject& owner, const TVector<double>& viewer);
     void Release() { lamps.Release(); }
 
 private:

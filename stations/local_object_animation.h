@@ -7,7 +7,7 @@
 class LocalObjectAnimation : public Exterior, public Interior {
 public:
     using Exterior::Exterior;
-    using StaticObject::game; // not that of the rooms
+    using LiveObject::game; // not that of the rooms
     ~LocalObjectAnimation() override;
 
     void InitFromDescription(dmLocationObject* record) override;

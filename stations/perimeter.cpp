@@ -72,7 +72,7 @@ void Perimeter::SaveToDescription() {
     record->Insiders.Clear();
     for (const N5String& name : awaited)
         record->Insiders.Add(name);
-    for (const StaticObjectPointer& ship : insiders)
+    for (const LiveObjectPointer& ship : insiders)
         if (ship && ship->GetDescription())
             record->Insiders.Add(ship->GetDescription()->Name);
 }
@@ -116,8 +116,8 @@ void Perimeter::PutOnGround(N5mVector& beacon) const {
 
 // ---- Who comes and goes
 
-bool Perimeter::Contains(const StaticObject& ship) const {
-    return std::ranges::any_of(insiders, [&](const StaticObjectPointer& one) { return one == &ship; });
+bool Perimeter::Contains(const LiveObject& ship) const {
+    return std::ranges::any_of(insiders, [&](const LiveObjectPointer& one) { return one == &ship; });
 }
 
 // Seen from inside, the corners go once round.
@@ -137,7 +137,7 @@ bool Perimeter::Surrounds(const TVector<double>& place) const {
     return std::abs(turned) > std::numbers::pi_v<float>;
 }
 
-void Perimeter::Watch(StaticObject& ship) {
+void Perimeter::Watch(LiveObject& ship) {
     dmLocationObject* const record = ship.GetDescription();
     if (!record || record->kind != ObjectKind::Ship)
         return;
@@ -149,7 +149,7 @@ void Perimeter::Watch(StaticObject& ship) {
     if (isInside)
         insiders.emplace_back(&ship);
     else
-        std::erase_if(insiders, [&](const StaticObjectPointer& one) { return one == &ship; });
+        std::erase_if(insiders, [&](const LiveObjectPointer& one) { return one == &ship; });
     PostCrossing(isInside ? "PerimeterEnter" : "PerimeterExit", dynamic_cast<dmPerimeter&>(*GetDescription()),
                  *record);
 }
@@ -159,9 +159,9 @@ void Perimeter::Update() {
     FollowGround();
     if (!dynamic_cast<dmPerimeter*>(GetDescription()))
         return;
-    std::erase_if(insiders, [](const StaticObjectPointer& ship) { return !ship || !ship->GetDescription(); });
-    for (std::uint32_t i = 0; i < AllCollection<StaticObject>::Array.Count(); ++i)
-        Watch(*AllCollection<StaticObject>::Array[i]);
+    std::erase_if(insiders, [](const LiveObjectPointer& ship) { return !ship || !ship->GetDescription(); });
+    for (std::uint32_t i = 0; i < AllCollection<LiveObject>::Array.Count(); ++i)
+        Watch(*AllCollection<LiveObject>::Array[i]);
 }
 
 // ---- Drawing

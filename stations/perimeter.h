@@ -14,7 +14,7 @@ public:
     explicit Perimeter(GameScene& game);
     ~Perimeter() override { LeaveList(); }
 
-    bool Contains(const StaticObject& ship) const; // as of the last frame
+    bool Contains(const LiveObject& ship) const; // as of the last frame
     const std::vector<N5mVector>& GetBeacons() const { return beacons; }
 
     void InitFromDescription(dmLocationObject* record) override;
@@ -29,7 +29,7 @@ private:
     void FollowGround();
     void PutOnGround(N5mVector& beacon) const;
     bool Surrounds(const TVector<double>& place) const;
-    void Watch(StaticObject& ship);
+    void Watch(LiveObject& ship);
     void DrawLamps();
 
     const EffectHolder effect;
@@ -39,6 +39,6 @@ private:
     std::vector<std::size_t> cornerBeacons; // those that stand on the corners
     std::size_t nextBeacon = 0;             // the first to follow the ground in this frame
     bool placed = false;                    // all have done so once
-    std::vector<StaticObjectPointer> insiders;
+    std::vector<LiveObjectPointer> insiders;
     std::vector<N5String> awaited; // were inside when the game was saved, and are not there yet
 };

@@ -124,7 +124,7 @@ void Port::Update() {
         line->Advance(time);
     towers.Update(
         time, [mayFire = MayFire()](const TowerGuns&) { return mayFire; },
-        [this](const StaticObject& object) { return IsEnemy(object); });
+        [this](const LiveObject& object) { return IsEnemy(object); });
 }
 
 double Port::GetPlayerDistance() const {
@@ -145,7 +145,7 @@ bool Port::MayFire() const {
 }
 
 // The record may name its targets; else all enemies are.
-bool Port::IsEnemy(const StaticObject& object) const {
+bool Port::IsEnemy(const LiveObject& object) const {
     const dmPort* const record = GetPortRecord();
     if (!record || !object.GetDescription())
         return false;

@@ -23,7 +23,7 @@ class Port : public PortBase, public Interior, public SolidBody, public Multitar
 public:
     explicit Port(GameScene& game);
     ~Port() override;
-    using StaticObject::game; // not that of the rooms
+    using LiveObject::game; // not that of the rooms
 
     dmPort* GetPortRecord() const; // null when nothing describes it
     bool IsDestroyed() const { return destroyed; }
@@ -33,7 +33,7 @@ public:
     Weapons weapons;
     StationArmour armour;
     void ApplyHit(const N5mVector& point, float damage, float energyShare); // the place in its own frame
-    StaticObject* GetLastAttacker() const { return lastAttacker; }          // while a hit is dealt with
+    LiveObject* GetLastAttacker() const { return lastAttacker; }            // while a hit is dealt with
 
     const std::vector<std::unique_ptr<TowerGuns>>& GetTowers() const { return towers.GetAll(); }
     void RetargetTowers(); // after the targets of its record have changed
@@ -84,14 +84,14 @@ private:
     void BindModel();
     void ChooseShotTests();
     bool MayFire() const;
-    bool IsEnemy(const StaticObject& object) const;
+    bool IsEnemy(const LiveObject& object) const;
     double GetPlayerDistance() const; // metres; 0 without a player
 
     N5String dataFile;
     N5mVector exitPosition;
     N5mMatrix exitMatrix;
     GunTowers towers;
-    StaticObjectPointer lastAttacker;
+    LiveObjectPointer lastAttacker;
     HullLights lights;
     std::vector<std::unique_ptr<ApproachLights>> approachLights;
     N5tNode* boundModel = nullptr;

@@ -7,15 +7,15 @@ TVector<double> PortBase::ToLocation(const N5mVector& place) const {
     return GetPosition() + Widen(ToWorld(GetOrientation(), place));
 }
 
-StaticObject* PortBase::GetParkedShip(int place) const {
+LiveObject* PortBase::GetParkedShip(int place) const {
     const auto index = static_cast<std::size_t>(place);
     return place >= 0 && index < parked.size() ? parked[index].Get() : nullptr;
 }
 
-int PortBase::AssignParkingPlace(StaticObject& ship) {
+int PortBase::AssignParkingPlace(LiveObject& ship) {
     parked.resize(static_cast<std::size_t>(GetParkingPlaceCount()));
     std::ranges::replace_if(
-        parked, [&](const StaticObjectPointer& other) { return other == &ship; }, StaticObjectPointer());
+        parked, [&](const LiveObjectPointer& other) { return other == &ship; }, LiveObjectPointer());
     const N5mVector from = ToBody(GetOrientation(), (ship.GetPosition() - GetPosition()).ToFloat());
     int nearest = NoPlace;
     float least = 0;

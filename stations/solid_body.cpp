@@ -107,7 +107,7 @@ bool SolidBody::TestSphere(const Sweep& sweep, SweepHit& hit) {
 
 float SolidBody::GetDamage(const WeaponHit& hit) { return hit.weapon->GetDamageFactor() * hit.damage; }
 
-void PostObjectDestroyed(dmLocationObject& record, const StaticObject* destroyer) {
+void PostObjectDestroyed(dmLocationObject& record, const LiveObject* destroyer) {
     const N5cHandle event = N5cHandle::New<N5cTable>();
     event.Member("type").Set("ObjectDestroyed");
     event.Member("object").Set(MakeObjectValue(&record));
@@ -117,7 +117,7 @@ void PostObjectDestroyed(dmLocationObject& record, const StaticObject* destroyer
     CountVictory(record, destroyer);
 }
 
-void EndObject(ArtificialObject& object, const StaticObject* destroyer) {
+void EndObject(ArtificialObject& object, const LiveObject* destroyer) {
     if (object.GetDescription())
         PostObjectDestroyed(*object.GetDescription(), destroyer);
     object.ScheduleRemoval();

@@ -54,7 +54,7 @@ private:
 };
 
 // Scripts hear "ObjectDestroyed". Whoever did it may be null.
-void PostObjectDestroyed(dmLocationObject& record, const StaticObject* destroyer);
+void PostObjectDestroyed(dmLocationObject& record, const LiveObject* destroyer);
 
 // It has been destroyed: it leaves its location for good, and scripts hear of it.
-void EndObject(ArtificialObject& object, const StaticObject* destroyer);
+void EndObject(ArtificialObject& object, const LiveObject* destroyer);

@@ -42,7 +42,7 @@ void SpaceMine::Search(dmSpaceMine& record, const dmSpaceMineInfo& type) {
     target = {};
     record.ElapsedTime = 0;
     record.TargetName = {};
-    for (StaticObject* object : AllCollection<StaticObject>::Array) {
+    for (LiveObject* object : AllCollection<LiveObject>::Array) {
         const dmLocationObject* const other = object->GetDescription();
         if (!other || object->IsBeingRemoved() || other->Hostility != EnemyOf(record.Hostility) ||
             !dynamic_cast<Cruiser*>(object) ||

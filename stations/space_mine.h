@@ -15,7 +15,7 @@ public:
         , SolidBody(static_cast<ArtificialObject&>(*this)) {}
     ~SpaceMine() override { LeaveList(); }
 
-    StaticObject* GetTarget() const { return target; }
+    LiveObject* GetTarget() const { return target; }
     bool IsFlying() const { return !waits; }
 
     float GetRadius() const override { return 2 * ArtificialObject::GetRadius(); } // pilots keep clear of it
@@ -31,7 +31,7 @@ private:
     double MeasureDistance() const; // to the target's hull
     void Detonate(const TVector<double>& place);
 
-    StaticObjectPointer target;
+    LiveObjectPointer target;
     TVector<double> direction;
     bool waits = true;
 };

@@ -3,8 +3,8 @@
 #include "engine/core/ini_cache.h"
 #include "engine/render/device.h"
 #include "engine/script/table.h"
+#include "objects/live_object.h"
 #include "objects/object_value.h"
-#include "objects/static_object.h"
 #include "ships/ship_events.h"
 #include "weaponry/weapon.h"
 #include "world/station.h"
@@ -123,7 +123,7 @@ float GetEnergyShare(const Weapon& weapon) {
     return type ? std::clamp(type->ShieldDamageFactor, 0.0f, 1.0f) : 0;
 }
 
-N5cHandle MakeHitEvent(const StaticObject& owner, const char* kind, const Collidable::WeaponHit& hit,
+N5cHandle MakeHitEvent(const LiveObject& owner, const char* kind, const Collidable::WeaponHit& hit,
                        float damage) {
     const dmWeaponInfo* const type = hit.weapon->GetInfo();
     N5cHandle event = N5cHandle::New<N5cTable>();

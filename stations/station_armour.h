@@ -19,7 +19,7 @@ class N5cHandle;
 //   Node0Armour=1200            without it, that of the node before
 class StationArmour {
 public:
-    explicit StationArmour(StaticObject& owner)
+    explicit StationArmour(LiveObject& owner)
         : system(owner) {}
 
     // On the loader thread; as damaged as the record says.
@@ -46,7 +46,7 @@ private:
 };
 
 // "ShipHit", to be completed and posted. The kind is what scripts call the owner.
-N5cHandle MakeHitEvent(const StaticObject& owner, const char* kind, const Collidable::WeaponHit& hit,
+N5cHandle MakeHitEvent(const LiveObject& owner, const char* kind, const Collidable::WeaponHit& hit,
                        float damage);
 // The share of a weapon's damage that is energy, 0 to 1.
 float GetEnergyShare(const Weapon& weapon);

@@ -35,22 +35,22 @@ public:
     TVector<double> ToLocation(const N5mVector& place) const;
     N5mVector GetWayOut() const; // of unit length, against the way in
     N5mVector GetEntry() const;  // before the first check point, so that ships come in straight
-    N5mVector FindBerth(const StaticObject& ship) const; // next to it, round the entry, where nobody is
+    N5mVector FindBerth(const LiveObject& ship) const; // next to it, round the entry, where nobody is
 
     bool CheckPointsEnabled() const { return enterEnabled; } // it lets ships in
     void SetCheckPointsEnabled(bool on) { enterEnabled = on; }
     static void EnableAllEnters(dmWorld& world, bool on); // of all stations, also of those far away
 
     // The ship that has the way in, from its first check point on. Everybody else waits.
-    StaticObject* GetDockingShip() const { return dockingShip; }
-    bool IsFreeFor(const StaticObject& ship) const { return dockingShip.IsNull() || dockingShip == &ship; }
+    LiveObject* GetDockingShip() const { return dockingShip; }
+    bool IsFreeFor(const LiveObject& ship) const { return dockingShip.IsNull() || dockingShip == &ship; }
     // Who wants in asks again and again from near by, and says for how many seconds already: when the way is
     // free, it goes to who has waited longest. How many go in before him; 0: the way is his.
-    int AskForWay(StaticObject& ship, float waited);
+    int AskForWay(LiveObject& ship, float waited);
     bool IsAwaited() const; // somebody asks
     // Of that ship, which ends with it: the check point that comes next, else -1.
     int currentCheckPoint = -1;
-    StaticObjectPointer dockingShip;
+    LiveObjectPointer dockingShip;
 
     // How near a place in its own frame is: below 1 it lies within the ellipsoid around it. Infinite for one
     // that has none.
@@ -78,7 +78,7 @@ protected:
 
 private:
     struct Guest {
-        StaticObjectPointer ship;
+        LiveObjectPointer ship;
         float waited;
         double asked; // when
     };
@@ -111,11 +111,11 @@ public:
 
     // The free place next to a ship becomes its own until it is 1500 metres away; NoPlace when all are taken.
     // Pilots may ask before they land; who has landed gets the place next to him.
-    int AssignParkingPlace(StaticObject& ship);
-    StaticObject* GetParkedShip(int place) const;
+    int AssignParkingPlace(LiveObject& ship);
+    LiveObject* GetParkedShip(int place) const;
 
     void Update() override;
 
 private:
-    std::vector<StaticObjectPointer> parked; // by place
+    std::vector<LiveObjectPointer> parked; // by place
 };

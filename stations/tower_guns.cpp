@@ -34,7 +34,7 @@ bool TowerGuns::Cannon::Read(Cannon& cannon, const N5String& file, int number) {
     return true;
 }
 
-TowerGuns::TowerGuns(StaticObject& owner, const Cannon* cannon, Manner manner)
+TowerGuns::TowerGuns(LiveObject& owner, const Cannon* cannon, Manner manner)
     : owner(owner)
     , cannon(cannon ? *cannon : Cannon())
     , hasCannon(cannon != nullptr)
@@ -162,7 +162,7 @@ bool TowerGuns::Aim(const N5mVector& direction, float time) {
 
 // ---- Targets
 
-bool TowerGuns::Takes(const StaticObject& object) const {
+bool TowerGuns::Takes(const LiveObject& object) const {
     enum Filter { Everything = 0, NoStations = 1, NoShips = 2, Neither = 3 };
     int filter = cannon.targetType;
     if (!hasCannon) {
@@ -177,14 +177,14 @@ bool TowerGuns::Takes(const StaticObject& object) const {
            !(isShip && (filter == NoShips || filter == Neither));
 }
 
-void TowerGuns::ChooseTarget(const std::function<bool(StaticObject&)>& isEnemy) {
+void TowerGuns::ChooseTarget(const std::function<bool(LiveObject&)>& isEnemy) {
     const TVector<double> place = GetPosition();
     const N5mVector barrel = ToWorld(owner.GetOrientation(), GetBarrel());
     const N5mVector up = ToWorld(owner.GetOrientation(), rest.z);
     const float range = SafeRange * weapons.front()->GetRange();
     target = {};
     float least = 0;
-    for (StaticObject* object : AllCollection<StaticObject>::Array) {
+    for (LiveObject* object : AllCollection<LiveObject>::Array) {
         if (object == &owner || !object->GetDescription() || object->IsBeingRemoved() || !isEnemy(*object) ||
             !Takes(*object) || IsWreck(*object))
             continue;
@@ -208,7 +208,7 @@ void TowerGuns::StopFiring() {
         weapon->StopFiring();
 }
 
-void TowerGuns::Update(float time, const std::function<bool(StaticObject&)>& isEnemy) {
+void TowerGuns::Update(float time, const std::function<bool(LiveObject&)>& isEnemy) {
     constexpr float patience = 15, pause = 0.2f; // seconds with one target, and between two searches
     constexpr int plenty = 1000;
     for (Weapon* weapon : weapons)
@@ -217,7 +217,7 @@ void TowerGuns::Update(float time, const std::function<bool(StaticObject&)>& isE
         return;
     targetTime += time;
     waited += time;
-    const StaticObject* const object = target;
+    const LiveObject* const object = target;
     if (object && !object->IsBeingRemoved() && !IsWreck(*object) && targetTime < patience)
         return Attack(*object, time);
     StopFiring();
@@ -227,8 +227,8 @@ void TowerGuns::Update(float time, const std::function<bool(StaticObject&)>& isE
     ChooseTarget(isEnemy);
 }
 
-void TowerGuns::Attack(const StaticObject& object, float time) {
-    TVector<double> aim = ShotTarget(const_cast<StaticObject*>(&object), part).ResolvePoint();
+void TowerGuns::Attack(const LiveObject& object, float time) {
+    TVector<double> aim = ShotTarget(const_cast<LiveObject*>(&object), part).ResolvePoint();
     const N5mVector way = (aim - GetPosition()).ToFloat();
     const float distance = way.Length();
     if (!Aim(ToBody(owner.GetOrientation(), way) * (1 / std::max(distance, 0.001f)), time) ||

@@ -43,13 +43,13 @@ public:
         float ahead = 0.5f; // a gun without a turret fires at what is so far ahead: the cosine of the angle
     };
 
-    TowerGuns(StaticObject& owner, const Cannon* cannon, Manner manner);
+    TowerGuns(LiveObject& owner, const Cannon* cannon, Manner manner);
 
     // Picks a target when it has none, turns, and fires when that makes sense.
-    void Update(float time, const std::function<bool(StaticObject&)>& isEnemy);
+    void Update(float time, const std::function<bool(LiveObject&)>& isEnemy);
     void StopFiring();
     void ForgetTarget() { target = {}; }
-    StaticObject* GetTarget() const { return target; }
+    LiveObject* GetTarget() const { return target; }
 
     void BindModel(N5tNode* model); // null: there is none any more
     void Pose();
@@ -73,13 +73,13 @@ public:
 
 private:
     bool TurnsRound() const { return cannon.towerMaxAngle >= 3.1405928f; } // without an end
-    bool Takes(const StaticObject& object) const;
-    void ChooseTarget(const std::function<bool(StaticObject&)>& isEnemy);
-    void Attack(const StaticObject& object, float time);
+    bool Takes(const LiveObject& object) const;
+    void ChooseTarget(const std::function<bool(LiveObject&)>& isEnemy);
+    void Attack(const LiveObject& object, float time);
     N5mVector GetBarrel() const; // in the owner's frame
     bool Aim(const N5mVector& direction, float time);
 
-    StaticObject& owner;
+    LiveObject& owner;
     const Cannon cannon;
     const bool hasCannon;
     const Manner manner;
@@ -88,7 +88,7 @@ private:
     N5mMatrix barrelRest; // from the barrels' node into the tower's
     bool manned = false;
     TurretAxis yaw, pitch;
-    StaticObjectPointer target;
+    LiveObjectPointer target;
     int part = ShotTarget::WholeObject;
     float targetTime = 0, waited = 0; // seconds, with the target and since the last search
 };

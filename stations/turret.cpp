@@ -21,15 +21,15 @@ constexpr float Stiffness = 4, Inertia = 8; // per second: how soon it slows dow
 
 int EnemyOf(int side) { return side == Friend ? Enemy : Friend; }
 
-bool IsWreck(const StaticObject& object) {
+bool IsWreck(const LiveObject& object) {
     const auto* ship = dynamic_cast<const Ship*>(&object);
     return ship && ship->IsExploded();
 }
 
-StaticObject* FindSavedTarget(const N5String& name) {
+LiveObject* FindSavedTarget(const N5String& name) {
     if (name.IsEmpty())
         return nullptr;
-    for (StaticObject* object : AllCollection<StaticObject>::Array)
+    for (LiveObject* object : AllCollection<LiveObject>::Array)
         if (object->GetDescription() && object->GetDescription()->Name == name && !object->IsBeingRemoved())
             return object;
     return nullptr;
@@ -56,11 +56,11 @@ float Turret::GetRange() const {
     return weapon ? weapon->GetRange() : 0;
 }
 
-StaticObject* Turret::FindTarget(float reach, const std::function<bool(StaticObject&)>& accepts) const {
+LiveObject* Turret::FindTarget(float reach, const std::function<bool(LiveObject&)>& accepts) const {
     const N5mVector barrel = ToWorld(owner.GetOrientation(), GetBarrel());
-    StaticObject* found = nullptr;
+    LiveObject* found = nullptr;
     float least = 0;
-    for (StaticObject* object : AllCollection<StaticObject>::Array) {
+    for (LiveObject* object : AllCollection<LiveObject>::Array) {
         const N5mVector way = (object->GetPosition() - owner.GetPosition()).ToFloat();
         const float distance = way.Length();
         if (object == &owner || distance >= reach || object->IsBeingRemoved() || !accepts(*object))
@@ -75,7 +75,7 @@ StaticObject* Turret::FindTarget(float reach, const std::function<bool(StaticObj
 }
 
 // Where the target will be when the shot gets there.
-TVector<double> Turret::AimAhead(const StaticObject& target, float distance) const {
+TVector<double> Turret::AimAhead(const LiveObject& target, float distance) const {
     TVector<double> place = target.GetPosition() + Widen(SignedRandomVector() * missFactor);
     const auto* moving = dynamic_cast<const PhysicalObject*>(&target);
     const float speed = weapons.GetCurrent()->GetShotSpeed();
@@ -84,7 +84,7 @@ TVector<double> Turret::AimAhead(const StaticObject& target, float distance) con
     return place;
 }
 
-void Turret::Attack(const StaticObject& target) {
+void Turret::Attack(const LiveObject& target) {
     const N5mVector way =
         ToBody(owner.GetOrientation(), (target.GetPosition() - owner.GetPosition()).ToFloat());
     const float distance = way.Length();

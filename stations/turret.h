@@ -6,8 +6,8 @@
 #include <functional>
 #include <numbers>
 
+class LiveObject;
 class N5String;
-class StaticObject;
 class Weapons;
 
 constexpr float SafeRange = 0.8f; // of the range of guns: what flies away is still reached
@@ -31,7 +31,7 @@ public:
         float left = -3 * std::numbers::pi_v<float>, right = 3 * std::numbers::pi_v<float>;
     };
 
-    Turret(StaticObject& owner, Weapons& weapons)
+    Turret(LiveObject& owner, Weapons& weapons)
         : owner(owner)
         , weapons(weapons) {}
 
@@ -41,10 +41,10 @@ public:
     float missFactor = 0; // metres by which it misses at most, to each side
 
     // The best target in reach: a near one, and one that it hardly has to turn for. Null when there is none.
-    StaticObject* FindTarget(float reach, const std::function<bool(StaticObject&)>& accepts) const;
+    LiveObject* FindTarget(float reach, const std::function<bool(LiveObject&)>& accepts) const;
 
     // Aims, and fires as soon as that makes sense; otherwise it holds its fire.
-    void Attack(const StaticObject& target);
+    void Attack(const LiveObject& target);
     void Turn(float time); // in each frame, whether it has a target or not
 
     float GetRange() const;      // metres, of the current weapon
@@ -54,9 +54,9 @@ public:
     void Unpose();
 
 private:
-    TVector<double> AimAhead(const StaticObject& target, float distance) const;
+    TVector<double> AimAhead(const LiveObject& target, float distance) const;
 
-    StaticObject& owner;
+    LiveObject& owner;
     Weapons& weapons;
     TurretAxis azimuth, elevation;
     NodePose base, barrels;
@@ -64,7 +64,7 @@ private:
 
 // The side that somebody fights, and whether an object is a ship that has exploded already.
 int EnemyOf(int side);
-bool IsWreck(const StaticObject& object);
+bool IsWreck(const LiveObject& object);
 
 // The live object of a name, as saved games keep a target. Null when there is none, or no name.
-StaticObject* FindSavedTarget(const N5String& name);
+LiveObject* FindSavedTarget(const N5String& name);

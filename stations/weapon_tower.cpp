@@ -49,7 +49,7 @@ void WeaponTower::Update() {
     targetTime += time;
     if (target.IsNull() || target->IsBeingRemoved() || IsWreck(*target.Get()) || targetTime > patience)
         ChooseTarget();
-    if (StaticObject* object = target)
+    if (LiveObject* object = target)
         turret.Attack(*object);
     else
         weapons.StopAll();
@@ -59,7 +59,7 @@ void WeaponTower::Update() {
 void WeaponTower::ChooseTarget() {
     constexpr float reach = 0.8f; // of the range
     const int enemy = EnemyOf(GetDescription()->Hostility);
-    target = turret.FindTarget(reach * turret.GetRange(), [enemy](const StaticObject& object) {
+    target = turret.FindTarget(reach * turret.GetRange(), [enemy](const LiveObject& object) {
         const dmLocationObject* record = object.GetDescription();
         return record && record->Hostility == enemy && !IsWreck(object);
     });

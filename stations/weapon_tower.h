@@ -18,7 +18,7 @@ public:
     bool IsActive() const { return active; }
     void SetActive(bool on) { active = on; }
     void SetMissFactor(float metres) { turret.missFactor = metres; }
-    StaticObject* GetTarget() const { return target; }
+    LiveObject* GetTarget() const { return target; }
 
     void InitFromDescription(dmLocationObject* record) override;
     void SaveToDescription() override;
@@ -41,6 +41,6 @@ private:
     Weapons weapons{*this};
     Turret turret{*this, weapons};
     bool active = true;
-    StaticObjectPointer target;
+    LiveObjectPointer target;
     float targetTime = 0; // seconds since it was chosen
 };

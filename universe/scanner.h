@@ -8,4 +8,4 @@ class GameScene;
 // darker the deeper he looks, and everything else is flat.
 
 float GetScannerLight(const GameScene& game); // 0 while the scanner is off
-const DrawCallback& FlatMaterialPass();     // draws meshes without light and material
+const DrawCallback& FlatMaterialPass();       // draws meshes without light and material

@@ -6,9 +6,9 @@
 #include <algorithm>
 #include <cmath>
 
-struct CounterMissiles::Decoy final : StaticObject {
+struct CounterMissiles::Decoy final : LiveObject {
     explicit Decoy(GameScene& game)
-        : StaticObject(game, nullptr, 100) {}
+        : LiveObject(game, nullptr, 100) {}
     N5mVector velocity;
     float age = 0;
 };
@@ -51,7 +51,7 @@ void CounterMissiles::Launch() {
     if (decoys.size() >= most)
         return SetStateFor(Refused, 0.6f);
     pack.TakeShot();
-    StaticObject& owner = GetOwner();
+    LiveObject& owner = GetOwner();
     owner.OnSnareShot();
     NotifyFired();
     auto decoy = std::make_unique<Decoy>(owner.game);

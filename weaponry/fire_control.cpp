@@ -11,7 +11,7 @@
 
 namespace {
 
-N5mVector GetVelocity(const StaticObject& object) {
+N5mVector GetVelocity(const LiveObject& object) {
     const auto* moving = dynamic_cast<const PhysicalObject*>(&object);
     return moving ? moving->GetVelocity() : N5mVector{};
 }
@@ -25,14 +25,14 @@ bool FlipCoin() { return RandomNumber() % 2 == 0; }
 
 } // namespace
 
-void Weapons::AutoFire(StaticObject& target, int part, float aim, const WeaponStrategy& strategy) {
+void Weapons::AutoFire(LiveObject& target, int part, float aim, const WeaponStrategy& strategy) {
     if (!IsWorthFiring(target, part, aim, strategy))
         return StopKind(Weapon::Secondary);
     Fire(ShotTarget(&target, part), Weapon::Secondary);
     sinceFired = 0;
 }
 
-bool Weapons::IsWorthFiring(StaticObject& target, int part, float aim, const WeaponStrategy& strategy) const {
+bool Weapons::IsWorthFiring(LiveObject& target, int part, float aim, const WeaponStrategy& strategy) const {
     int count = 0;
     bool offAxis = true;
     float slowest = 0;

@@ -1,13 +1,13 @@
 #pragma once
 
+#include "objects/live_object.h"
 #include "objects/physics/body_frame.h"
-#include "objects/static_object.h"
 
 #include <cmath>
 
 // Where a missile or a shot is drawn: in its owner's frame, with its nose along Z and its back up as far as
 // that is possible.
-inline N5mMatrix GetFlyingFrame(const StaticObject& owner, const TVector<double>& place,
+inline N5mMatrix GetFlyingFrame(const LiveObject& owner, const TVector<double>& place,
                                 const N5mVector& direction) {
     const N5mQuaternion& orientation = owner.GetOrientation();
     const N5mVector ahead = ToBody(orientation, direction);

@@ -14,7 +14,7 @@
 
 template <class Object>
 static Object* FindLive() {
-    for (StaticObject* object : AllCollection<StaticObject>::Array)
+    for (LiveObject* object : AllCollection<LiveObject>::Array)
         if (auto* found = dynamic_cast<Object*>(object))
             return found;
     return nullptr;

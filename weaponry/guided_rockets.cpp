@@ -7,12 +7,12 @@
 #include <algorithm>
 #include <cmath>
 
-static int SideOf(const StaticObject& object) {
+static int SideOf(const LiveObject& object) {
     const dmLocationObject* record = object.GetDescription();
     return record ? record->Hostility : +Neutral;
 }
 
-static bool IsGone(const StaticObject& object) {
+static bool IsGone(const LiveObject& object) {
     const auto* ship = dynamic_cast<const Ship*>(&object);
     return ship && ship->IsExploded();
 }
@@ -71,13 +71,12 @@ void GuidedRocketLauncher::Update() {
 }
 
 // The nearest to its nose of those whom the owner fights, and of all rockets that come from others.
-StaticObject* GuidedRocketLauncher::FindTarget(const TVector<double>& place,
-                                               const N5mVector& direction) const {
+LiveObject* GuidedRocketLauncher::FindTarget(const TVector<double>& place, const N5mVector& direction) const {
     const int own = SideOf(GetOwner()), wanted = own == Friend ? Enemy : own == Enemy ? Friend : Neutral;
-    StaticObject* best = nullptr;
+    LiveObject* best = nullptr;
     float straightest = cone;
-    for (std::uint32_t i = 0; i < AllCollection<StaticObject>::Array.Count(); ++i) {
-        StaticObject& object = *AllCollection<StaticObject>::Array[i];
+    for (std::uint32_t i = 0; i < AllCollection<LiveObject>::Array.Count(); ++i) {
+        LiveObject& object = *AllCollection<LiveObject>::Array[i];
         const auto* rocket = dynamic_cast<const RocketProxy*>(&object);
         if (rocket ? rocket->IsOf(GetWeapons())
                    : &object == &GetOwner() || !object.GetDescription() || SideOf(object) != wanted ||
@@ -98,7 +97,7 @@ bool GuidedRocketLauncher::MayLaunch(const ShotTarget& target) {
     const TVector<double> from = GetOwner().GetPosition();
     if (!target.object)
         aim = ShotTarget(FindTarget(from, (target.ResolvePoint() - from).ToFloat()));
-    StaticObject* const object = aim.object;
+    LiveObject* const object = aim.object;
     const TVector<double> place = aim.ResolvePoint();
     if (!object || (place - from).Length() >= range) {
         GetOwner().OnNoTarget();
@@ -114,7 +113,7 @@ bool GuidedRocketLauncher::MayLaunch(const ShotTarget& target) {
 }
 
 // The player may fire at everybody, and who takes no side, too.
-bool GuidedRocketLauncher::IsOpponent(const StaticObject& object) const {
+bool GuidedRocketLauncher::IsOpponent(const LiveObject& object) const {
     if (!GetOwner().GetDescription() || !object.GetDescription())
         return true;
     const auto* ship = dynamic_cast<const DynamicShip*>(&GetOwner());
@@ -128,7 +127,7 @@ void GuidedRocketLauncher::Begin(Missile& missile) {
 }
 
 void GuidedRocketLauncher::LeaveTarget(const Missile& missile) {
-    if (StaticObject* target = missile.target.object)
+    if (LiveObject* target = missile.target.object)
         target->RemoveGuidedMissile(*this);
 }
 
@@ -138,7 +137,7 @@ void GuidedRocketLauncher::OnGone(Missile& missile) {
         TellScripts("RocketDestroyed");
 }
 
-void GuidedRocketLauncher::Retarget(Missile& missile, StaticObject* target) {
+void GuidedRocketLauncher::Retarget(Missile& missile, LiveObject* target) {
     LeaveTarget(missile);
     missile.target = target ? ShotTarget(target) : ShotTarget(missile.place);
     missile.blind = 0;
@@ -147,7 +146,7 @@ void GuidedRocketLauncher::Retarget(Missile& missile, StaticObject* target) {
 bool GuidedRocketLauncher::Fly(Missile& missile, float time) {
     constexpr float longestBlind = 1.5f, near = 200, acceleration = 200;
     missile.speed = std::min(missile.speed + acceleration * time, speed);
-    StaticObject* const target = missile.target.object;
+    LiveObject* const target = missile.target.object;
     if (!target) {
         missile.blind += time;
         if (missile.blind > longestBlind)
@@ -179,17 +178,17 @@ bool GuidedRocketLauncher::Fly(Missile& missile, float time) {
 
 // Next to its target it turns in each frame.
 bool GuidedRocketLauncher::LooksAlways(const Missile& missile) const {
-    const StaticObject* const target = missile.target.object;
+    const LiveObject* const target = missile.target.object;
     return target && (target->GetPosition() - missile.place).Length() < speed + target->GetRadius();
 }
 
-void GuidedRocketLauncher::OnTargetEvaded(StaticObject& target) {
+void GuidedRocketLauncher::OnTargetEvaded(LiveObject& target) {
     for (Missile& missile : missiles)
         if (missile.target.object == &target)
             Retarget(missile, FindTarget(missile.place, missile.direction));
 }
 
-void GuidedRocketLauncher::OnTargetDecoyed(StaticObject& target, StaticObject* decoy, float probability) {
+void GuidedRocketLauncher::OnTargetDecoyed(LiveObject& target, LiveObject* decoy, float probability) {
     for (Missile& missile : missiles)
         if (missile.target.object == &target && RandomFraction() <= probability)
             Retarget(missile, decoy);

@@ -94,7 +94,7 @@ void Laser::Trace() {
                                        AllCollisionKinds)) {
         length = static_cast<float>((hit.point - muzzle).Length());
         if (!std::exchange(hasHit, true)) {
-            if (auto* object = dynamic_cast<StaticObject*>(hit.collidable)) {
+            if (auto* object = dynamic_cast<LiveObject*>(hit.collidable)) {
                 struck = object;
                 struckPlace = ToBody(object->GetOrientation(), (hit.point - object->GetPosition()).ToFloat());
             }
@@ -111,7 +111,7 @@ void Laser::Follow() {
         return;
     }
     const auto* ship = dynamic_cast<const DynamicShip*>(&GetOwner());
-    const StaticObject* object = struck;
+    const LiveObject* object = struck;
     if (!follows || !hasHit || !object || !ship || !ship->IsPlayer())
         return;
     AimAt(object->GetPosition() + Widen(ToWorld(object->GetOrientation(), struckPlace)));

@@ -57,7 +57,7 @@ private:
     N5mVector firedWay;                                    // in the location
     float length = 0;
     bool hasHit = false;
-    StaticObjectPointer struck;
+    LiveObjectPointer struck;
     N5mVector struckPlace; // in the frame of what was struck
     bool follows = true;
     float followAngle = 0.349f; // radians, at most

@@ -260,7 +260,7 @@ void Launcher::ShowToOthers(Missile& missile) const {
         missile.proxy->Follow(missile.place, missile.velocity, GetBodyRadius());
 }
 
-StaticObject* Launcher::GetRocket(int index) const {
+LiveObject* Launcher::GetRocket(int index) const {
     return index >= 0 && index < GetLiveRocketCount() ? missiles[static_cast<std::size_t>(index)].proxy.get()
                                                       : nullptr;
 }
@@ -295,7 +295,7 @@ const Launcher::Missile* Launcher::FindSelected() const {
     return found != missiles.end() ? &*found : nullptr;
 }
 
-StaticObject* Launcher::SelectRocket(int index, bool select) {
+LiveObject* Launcher::SelectRocket(int index, bool select) {
     Missile* selected = nullptr;
     for (std::size_t i = 0; i < missiles.size(); ++i) {
         Missile& missile = missiles[i];

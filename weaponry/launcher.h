@@ -39,10 +39,10 @@ public:
 
     bool HasRockets() const { return !missiles.empty() || !oldTrails.empty(); }
     int GetLiveRocketCount() const override { return canBeShot ? static_cast<int>(missiles.size()) : 0; }
-    StaticObject* GetRocket(int index) const; // as others see it; null when they don't
+    LiveObject* GetRocket(int index) const; // as others see it; null when they don't
     bool GetRocketPose(int index, TVector<double>& position, float& radius) const override;
     bool GetRocketVelocity(int index, N5mVector& velocity) const override;
-    StaticObject* SelectRocket(int index, bool select) override;
+    LiveObject* SelectRocket(int index, bool select) override;
     bool GetSelectedRocketPose(TVector<double>& position, float& radius) const override;
     bool GetSelectedRocketVelocity(N5mVector& velocity) const override;
     void DetonateRocket(int index) override; // in the launcher's next update

@@ -8,7 +8,7 @@ class MeteorWeapon final : public Laser {
 public:
     void Load(ShipWeapon& slot, const dmWeaponInfo& type, bool sounds) override;
     bool StopFiring() override;
-    void SetTarget(StaticObject*) override {} // it meets whatever is in its way
+    void SetTarget(LiveObject*) override {} // it meets whatever is in its way
 
 private:
     bool PickGoal() override;

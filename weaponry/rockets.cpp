@@ -1,7 +1,7 @@
 #include "weaponry/rockets.h"
 
 #include "engine/core/random.h"
-#include "objects/static_object.h"
+#include "objects/live_object.h"
 #include "weaponry/weapons.h"
 
 #include <algorithm>
@@ -74,7 +74,7 @@ bool RocketLauncher::HasPassedEnemy(Missile& missile) const {
         return false;
     const float fuse = (type->AreaDamageMinRadius + type->AreaDamageMaxRadius) * 2 / 3;
     const TVector<double> ahead = way * (1 / length);
-    for (const StaticObject* object : AllCollection<StaticObject>::Array) {
+    for (const LiveObject* object : AllCollection<LiveObject>::Array) {
         const dmLocationObject* const record = object->GetDescription();
         if (object == &GetOwner() || !record || record->Hostility == own->Hostility)
             continue;

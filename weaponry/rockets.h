@@ -25,8 +25,8 @@ public:
     bool IsLocked() const override;
     float GetLockProgress() const override;
 
-    void OnTargetEvaded(StaticObject& target) override;
-    void OnTargetDecoyed(StaticObject& target, StaticObject* decoy, float probability) override;
+    void OnTargetEvaded(LiveObject& target) override;
+    void OnTargetDecoyed(LiveObject& target, LiveObject* decoy, float probability) override;
 
 private:
     bool MayLaunch(const ShotTarget& target) override;
@@ -36,9 +36,9 @@ private:
     bool ShowsAll() const override { return false; }
     void OnGone(Missile& missile) override;
     void LeaveTarget(const Missile& missile);
-    bool IsOpponent(const StaticObject& object) const;
-    StaticObject* FindTarget(const TVector<double>& place, const N5mVector& direction) const;
-    void Retarget(Missile& missile, StaticObject* target);
+    bool IsOpponent(const LiveObject& object) const;
+    LiveObject* FindTarget(const TVector<double>& place, const N5mVector& direction) const;
+    void Retarget(Missile& missile, LiveObject* target);
     float GetLockTime() const;
 
     float turnRate = 0.33f; // radians per second

@@ -6,7 +6,7 @@
 #include "weaponry/weapons.h"
 
 bool Weapons::TestShotCollision(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
-                                Collidable* skipped, StaticObject* target, CollisionKinds kinds) const {
+                                Collidable* skipped, LiveObject* target, CollisionKinds kinds) const {
     hit.queryKind = RayHit::ShotQuery;
     auto* const aim = collisionMode == MeetTargetOnly ? dynamic_cast<Collidable*>(target) : nullptr;
     const DynamicShip* const player = aim && aim != skipped ? FindPlayerDynamicShip() : nullptr;
@@ -46,8 +46,8 @@ void Weapons::ApplyHit(Weapon& weapon, const RayHit& hit, const TVector<double>&
         self->OnHit(told);
     if (!hit.collidable)
         return;
-    auto* const struck = dynamic_cast<StaticObject*>(hit.collidable);
-    lastHit = StaticObjectPointer(struck);
+    auto* const struck = dynamic_cast<LiveObject*>(hit.collidable);
+    lastHit = LiveObjectPointer(struck);
     lastHitTime = owner.game.clock.gameTime;
     if (owner.GetDescription() && !(struck && struck->IsShieldOn()))
         owner.game.AddTask(new Sparks(hit.point, hit.normal, Normalized((shotOrigin - hit.point).ToFloat()),
@@ -55,7 +55,7 @@ void Weapons::ApplyHit(Weapon& weapon, const RayHit& hit, const TVector<double>&
     hit.collidable->OnHit(told);
 }
 
-bool Weapons::HasJustHit(const StaticObject& object) const {
+bool Weapons::HasJustHit(const LiveObject& object) const {
     constexpr double just = 20; // seconds
     return lastHit.Get() == &object && owner.game.clock.gameTime - lastHitTime < just;
 }

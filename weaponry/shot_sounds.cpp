@@ -14,7 +14,7 @@ PooledSounds::~PooledSounds() {
         pool->Release(sounds, list);
 }
 
-void PooledSounds::Acquire(const StaticObject& owner, const N5String& file, int count, int flags) {
+void PooledSounds::Acquire(const LiveObject& owner, const N5String& file, int count, int flags) {
     if (sounds || file.IsEmpty() || !N5sSystem::Get() || !owner.game.soundPool)
         return;
     const auto* ship = dynamic_cast<const DynamicShip*>(&owner);
@@ -25,7 +25,7 @@ void PooledSounds::Acquire(const StaticObject& owner, const N5String& file, int 
 
 // ---- At the muzzle
 
-void ShotSounds::Load(const StaticObject& owner, const N5String& file, int count, const Reach& newReach) {
+void ShotSounds::Load(const LiveObject& owner, const N5String& file, int count, const Reach& newReach) {
     Acquire(owner, file, count, SOUND_PAN);
     reach = newReach;
 }
@@ -49,7 +49,7 @@ void ShotSounds::Play(const TVector<double>& place) const {
 
 void FlightSounds::Stop::operator()(SoundBuffersPoolObject::Element* sound) const { sound->buffer->Stop(); }
 
-void FlightSounds::Load(const StaticObject& owner, const N5String& file, bool newLoops) {
+void FlightSounds::Load(const LiveObject& owner, const N5String& file, bool newLoops) {
     constexpr int most = 20;
     Acquire(owner, file, most, SOUND_3D);
     loops = newLoops;

@@ -6,7 +6,7 @@
 
 #include <memory>
 
-class StaticObject;
+class LiveObject;
 
 // The sounds of one file, for a weapon. They come from the game's store and go back there.
 class PooledSounds {
@@ -17,7 +17,7 @@ public:
     PooledSounds& operator=(const PooledSounds&) = delete;
 
 protected:
-    void Acquire(const StaticObject& owner, const N5String& file, int count, int flags);
+    void Acquire(const LiveObject& owner, const N5String& file, int count, int flags);
     SoundBuffersPoolObject* sounds = nullptr; // null without a file
 
 private:
@@ -31,9 +31,9 @@ public:
     struct Reach { // metres
         float full = 50, silence = 1500;
     };
-    void Load(const StaticObject& owner, const N5String& file, int count,
+    void Load(const LiveObject& owner, const N5String& file, int count,
               const Reach& newReach); // so many at once
-    void Load(const StaticObject& owner, const N5String& file, int count) { Load(owner, file, count, {}); }
+    void Load(const LiveObject& owner, const N5String& file, int count) { Load(owner, file, count, {}); }
     void Play(const TVector<double>& place) const;
 
 private:
@@ -48,7 +48,7 @@ public:
     };
     using Sound = std::unique_ptr<SoundBuffersPoolObject::Element, Stop>;
 
-    void Load(const StaticObject& owner, const N5String& file, bool newLoops);
+    void Load(const LiveObject& owner, const N5String& file, bool newLoops);
     Sound Start(const TVector<double>& place) const; // null when nobody hears it
     static void Move(const Sound& sound, const TVector<double>& place);
 

@@ -11,7 +11,7 @@ struct ShotTarget {
     ShotTarget() = default;
     explicit ShotTarget(const TVector<double>& point)
         : point(point) {}
-    explicit ShotTarget(StaticObject* object, int part = WholeObject)
+    explicit ShotTarget(LiveObject* object, int part = WholeObject)
         : object(object)
         , part(part) {
         KeepPlace();
@@ -21,6 +21,6 @@ struct ShotTarget {
     void KeepPlace() { point = ResolvePoint(); } // for what flies on when the object has gone
 
     TVector<double> point;
-    StaticObjectPointer object;
+    LiveObjectPointer object;
     int part = WholeObject; // one of MultitargetObject's points
 };

@@ -1,7 +1,7 @@
 #include "weaponry/splash.h"
 
+#include "objects/live_object.h"
 #include "objects/physics/collidable.h"
-#include "objects/static_object.h"
 #include "weaponry/weapons.h"
 
 void SplashDamage(Weapon& weapon, const TVector<double>& centre,
@@ -15,7 +15,7 @@ void SplashDamage(Weapon& weapon, const TVector<double>& centre,
     for (Collidable* collidable : near) {
         if (Collidable::CollidableArray.IndexOf(collidable) < 0)
             continue;
-        const auto* object = dynamic_cast<const StaticObject*>(collidable);
+        const auto* object = dynamic_cast<const LiveObject*>(collidable);
         const double away = object ? (object->GetPosition() - centre).Length() : outer;
         if (away >= outer || spares(*collidable))
             continue;

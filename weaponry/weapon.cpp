@@ -5,16 +5,16 @@
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
 #include "objects/game_scene.h"
+#include "objects/live_object.h"
 #include "objects/multitarget_object.h"
 #include "objects/object_value.h"
 #include "objects/physics/body_frame.h"
-#include "objects/static_object.h"
 #include "weaponry/weapons.h"
 
 #include <algorithm>
 
 TVector<double> ShotTarget::ResolvePoint() const {
-    StaticObject* const aim = object;
+    LiveObject* const aim = object;
     if (!aim)
         return point;
     MultitargetObject* const parts = part != WholeObject ? aim->GetMultitarget() : nullptr;
@@ -27,7 +27,7 @@ Weapon::~Weapon() {
         ResourceCache::Instance().ReleaseModel(model);
 }
 
-StaticObject& Weapon::GetOwner() const { return set->owner; }
+LiveObject& Weapon::GetOwner() const { return set->owner; }
 bool Weapon::IsRemote() const { return set->remote; }
 float Weapon::GetFrameTime() const { return set->owner.game.clock.frameTime; }
 
@@ -160,7 +160,7 @@ void Weapon::OnFired() {
     ShipWeapon* const record = GetSlot();
     if (!set->remote && record && record->MissilesLeft > 0)
         --record->MissilesLeft;
-    StaticObject& owner = GetOwner();
+    LiveObject& owner = GetOwner();
     dmLocationObject* const carrier = owner.GetDescription();
     if (kind == Primary || !carrier || carrier->kind != ObjectKind::Ship)
         return;

@@ -82,8 +82,8 @@ public:
 
     // ---- Locking on, for what guides itself. Others are always locked.
 
-    virtual void SetTarget(StaticObject* newTarget) { target = newTarget; }
-    StaticObject* GetTarget() const { return target; }
+    virtual void SetTarget(LiveObject* newTarget) { target = newTarget; }
+    LiveObject* GetTarget() const { return target; }
     const ShotTarget& GetLastAim() const { return lastAim; } // of the last order to fire
     virtual bool StartLock() { return false; }               // true when it begins to
     virtual void StopLock(bool /*force*/) {}
@@ -97,7 +97,7 @@ public:
         return false;
     }
     virtual bool GetRocketVelocity(int /*index*/, N5mVector& /*velocity*/) const { return false; }
-    virtual StaticObject* SelectRocket(int /*index*/, bool /*select*/) { return nullptr; }
+    virtual LiveObject* SelectRocket(int /*index*/, bool /*select*/) { return nullptr; }
     virtual bool GetSelectedRocketPose(TVector<double>& /*position*/, float& /*radius*/) const {
         return false;
     }
@@ -119,7 +119,7 @@ public:
     // ---- What it is
 
     Weapons& GetWeapons() const { return *set; }
-    StaticObject& GetOwner() const;
+    LiveObject& GetOwner() const;
     bool IsRemote() const;
     const dmWeaponInfo* GetInfo() const { return info.Get(); } // null when its world has gone
     ShipWeapon* GetSlot() const { return slot.Get(); }
@@ -165,7 +165,7 @@ protected:
     float energyUse = 0; // a second
     bool withSounds = false;
     N5tNode* model = nullptr; // of the launcher; held
-    StaticObjectPointer target;
+    LiveObjectPointer target;
 
 private:
     friend class Weapons;

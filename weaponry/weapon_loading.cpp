@@ -1,6 +1,6 @@
 #include "engine/core/ini_cache.h"
 #include "engine/render/device.h"
-#include "objects/static_object.h"
+#include "objects/live_object.h"
 #include "weaponry/weapon_kinds.h"
 #include "weaponry/weapons.h"
 #include "world/deposit.h"
@@ -17,7 +17,7 @@ N5mVector Unit(const N5mVector& direction) {
     return N5mVector::Normalize(unit, direction);
 }
 
-const dmWeaponInfo* FindType(const StaticObject& owner, const N5String& name) {
+const dmWeaponInfo* FindType(const LiveObject& owner, const N5String& name) {
     const dmLocationObject* record = owner.GetDescription();
     const dmWorld* world = record && record->location ? record->location->world : nullptr;
     return world ? dynamic_cast<const dmWeaponInfo*>(world->FindEquipment(name)) : nullptr;

@@ -1,7 +1,7 @@
 #include "weaponry/weapons.h"
 
 #include "objects/game_scene.h"
-#include "objects/static_object.h"
+#include "objects/live_object.h"
 
 #include <algorithm>
 
@@ -73,7 +73,7 @@ void Weapons::StopAll() {
         weapon->StopFiring();
 }
 
-void Weapons::SetTargetAll(StaticObject* target) {
+void Weapons::SetTargetAll(LiveObject* target) {
     for (const auto& weapon : weapons)
         weapon->SetTarget(target);
 }

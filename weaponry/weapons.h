@@ -49,7 +49,7 @@ public:
         ~Events() = default;
     };
 
-    explicit Weapons(StaticObject& owner)
+    explicit Weapons(LiveObject& owner)
         : owner(owner) {}
     ~Weapons() { Clear(); }
     Weapons(const Weapons&) = delete;
@@ -88,7 +88,7 @@ public:
     void StopKind(Weapon::Kind kind);
     void StopAll();
 
-    void SetTargetAll(StaticObject* target);
+    void SetTargetAll(LiveObject* target);
     bool StartLockSecondary(); // true when any begins to lock
     void StopLockSecondary(bool force);
 
@@ -101,7 +101,7 @@ public:
     float GetTotalMass() const;
 
     // Fires the secondary weapons when it is worth it, and stops them when it isn't.
-    void AutoFire(StaticObject& target, int part, float aim, const WeaponStrategy& strategy);
+    void AutoFire(LiveObject& target, int part, float aim, const WeaponStrategy& strategy);
 
     // Choose one group of a kind. The weak ones are those that shields hold off.
     void ActivateRandomGroup(Weapon::Kind kind);
@@ -113,14 +113,14 @@ public:
     // The nearest thing on a shot's way, except for one collidable. Far from the player, where nobody sees
     // what is in between, only the target counts.
     bool TestShotCollision(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
-                           Collidable* skipped, StaticObject* target, CollisionKinds kinds) const;
+                           Collidable* skipped, LiveObject* target, CollisionKinds kinds) const;
     void ApplyHit(Weapon& weapon, const RayHit& hit, const TVector<double>& shotOrigin, float damage);
-    bool HasJustHit(const StaticObject& object) const; // what it last hit, some seconds ago
+    bool HasJustHit(const LiveObject& object) const; // what it last hit, some seconds ago
 
     // ---- Settings of the owner
 
     void SetPowerFactor(float factor); // 1: they have power
-    StaticObject& owner;
+    LiveObject& owner;
     float* energySource = nullptr; // the owner's store; null: they need none
     Events* events = nullptr;
     bool fireAllPrimary = false; // activated or not
@@ -146,13 +146,13 @@ private:
     }
     Weapon* PickRandom(Weapon::Kind kind, const std::function<bool(Weapon&)>& accepts) const;
     void ActivateGroup(Weapon::Kind kind, int group);
-    bool IsWorthFiring(StaticObject& target, int part, float aim, const WeaponStrategy& strategy) const;
+    bool IsWorthFiring(LiveObject& target, int part, float aim, const WeaponStrategy& strategy) const;
 
     std::vector<std::unique_ptr<Weapon>> weapons;
     ShipWeapons ownSlots; // of weapons that no record describes
     int current = 0;
     float powerFactor = 0;
     float sinceFired = 0; // seconds
-    StaticObjectPointer lastHit;
+    LiveObjectPointer lastHit;
     double lastHitTime = 0; // of the game
 };

@@ -34,7 +34,7 @@ TarnNetManager::~TarnNetManager() = default;
 
 // ---- Names
 
-std::string TarnNetManager::GetName(const StaticObject* object) const {
+std::string TarnNetManager::GetName(const LiveObject* object) const {
     if (!object)
         return "";
     const auto* mirror = dynamic_cast<const NetShip*>(object);
@@ -45,11 +45,11 @@ std::string TarnNetManager::GetName(const StaticObject* object) const {
     return object->GetDescription() ? object->GetDescription()->Name.CharPtr() : "";
 }
 
-StaticObject* TarnNetManager::FindByName(const std::string& name) const {
+LiveObject* TarnNetManager::FindByName(const std::string& name) const {
     if (name.empty())
         return nullptr;
     if (name[0] != NumberMark) {
-        for (StaticObject* object : AllCollection<StaticObject>::Array)
+        for (LiveObject* object : AllCollection<LiveObject>::Array)
             if (object->GetDescription() && object->GetDescription()->Name == name)
                 return object;
         return nullptr;

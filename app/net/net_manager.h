@@ -23,8 +23,8 @@ public:
     bool hasEnded = false; // the session: it can't be closed while it is being polled
 
     // Objects by names that mean the same on all machines. Empty and null for none.
-    std::string GetName(const StaticObject* object) const;
-    StaticObject* FindByName(const std::string& name) const;
+    std::string GetName(const LiveObject* object) const;
+    LiveObject* FindByName(const std::string& name) const;
 
 protected:
     bool ProcessTask(const N5nTask& task) override;
@@ -46,12 +46,12 @@ private:
 
     struct Foreign {
         ShipAnnouncement news;
-        StaticObjectPointer ship; // null while it is elsewhere
+        LiveObjectPointer ship; // null while it is elsewhere
     };
     static void Rearm(Foreign& ship, const ShipAnnouncement& news);
     GameApp& game;
     double toldAt = 0, toldTime = 0; // the host's clock when the others last heard the world's time, and that
-    double nextNews = 0; // when the others hear again which asteroids are gone
+    double nextNews = 0;             // when the others hear again which asteroids are gone
     std::vector<std::unique_ptr<SharedShip>> own;
     std::map<std::int32_t, Foreign> foreign;
 };

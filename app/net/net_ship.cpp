@@ -35,7 +35,7 @@ NetShip::~NetShip() {
 
 void NetShip::RemoveRecord() {
     dmLocationObject* const record = GetDescription();
-    StaticObject::InitFromDescription(nullptr);
+    LiveObject::InitFromDescription(nullptr);
     if (record && record->location)
         record->location->RemoveObject(record);
 }
@@ -182,7 +182,7 @@ void NetShip::Show(const ShipShot& shot) {
     Weapons& weapons = GetWeapons();
     if (!IsLoaded() || shot.weapon < 0 || shot.weapon >= weapons.Count())
         return;
-    StaticObject* target = manager.FindByName(shot.target);
+    LiveObject* target = manager.FindByName(shot.target);
     Weapon& weapon = weapons[shot.weapon];
     weapon.shotCount = shot.number - 1; // this one counts itself
     weapon.FireRemote(target ? ShotTarget(target, shot.part) : ShotTarget(shot.point));

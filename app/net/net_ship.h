@@ -71,7 +71,7 @@ private:
 
     GameApp& game;
     TarnNetManager& manager;
-    StaticObjectPointer pointer;
+    LiveObjectPointer pointer;
     const dmLocation* location = nullptr; // in which the others know it
     bool exploded = false;                // and not back yet
     std::vector<float> toldDamage;

@@ -142,8 +142,9 @@ std::vector<ModelPart> Asteroids() {
     };
     constexpr Size sizes[] = {{0.5f, 14, 8}, {1, 18, 10}, {1.9f, 24, 13}, {3.4f, 30, 17}, {7, 44, 24}};
     const Rock rocks[] = {Rock(11), Rock(14)};
-    const Surface stones[] = {{"ASTEROID", {"asteroid_normals.tga", "asteroid.tga", "asteroid_gloss.tga"}, 180},
-                              {"ASTEROID", {"asteroid2_normals.tga", "asteroid.tga", "asteroid_gloss.tga"}, 180}};
+    const Surface stones[] = {
+        {"ASTEROID", {"asteroid_normals.tga", "asteroid.tga", "asteroid_gloss.tga"}, 180},
+        {"ASTEROID", {"asteroid2_normals.tga", "asteroid.tga", "asteroid_gloss.tga"}, 180}};
     std::vector<ModelPart> parts;
     for (const Size& size : sizes)
         for (int i = 0; i < 2; ++i) {

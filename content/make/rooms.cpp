@@ -86,8 +86,8 @@ void AddWindow(RoomMaker& room, float wall, float from, float to, float low, flo
         room.AddBox({wall, y, low}, {depth, y + 0.12f, high}, Steel);
 }
 
-// ---- Bars: a counter with its bottles, a window, and booths for those who talk quietly. The texture of the sign over
-// the counter says whose they are.
+// ---- Bars: a counter with its bottles, a window, and booths for those who talk quietly. The texture of the
+// sign over the counter says whose they are.
 
 std::string Bar(const std::string& sign) {
     RoomMaker room;

@@ -1,8 +1,8 @@
 #pragma once
 
 #include <array>
-#include <cstdint>
 #include <cstddef>
+#include <cstdint>
 
 // Smooth noise from a table. Planets are made of it: the same seed gives the same land on every machine.
 

@@ -8,7 +8,8 @@ class Random {
 public:
     static constexpr int Max = 32767;
 
-    explicit Random(std::uint32_t seed = 1) : state(seed) {}
+    explicit Random(std::uint32_t seed = 1)
+        : state(seed) {}
 
     int Next() {
         state = state * 214013u + 2531011u;

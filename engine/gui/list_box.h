@@ -41,7 +41,7 @@ public:
     const Item* GetItem(int row) const;                             // null when there is none
 
     void SetSelection(int index) { selection = index; }
-    void SelectAndShow(int index); // scrolls to it
+    void SelectAndShow(int index);                 // scrolls to it
     int GetSelection() const { return selection; } // -1: none
     std::string GetSelectedText() const;           // whole, though it was wrapped
 

@@ -92,7 +92,7 @@ void DynamicShip::SaveState(dmLocationObject& record) {
 
 // ---- The type
 
-std::unique_ptr<StaticObject::Prototype> DynamicShip::CreatePrototype(const N5String& file) {
+std::unique_ptr<LiveObject::Prototype> DynamicShip::CreatePrototype(const N5String& file) {
     return std::make_unique<Prototype>(file);
 }
 
@@ -100,7 +100,7 @@ DynamicShip::Prototype* DynamicShip::GetShipPrototype() const {
     return dynamic_cast<Prototype*>(GetPrototype());
 }
 
-void DynamicShip::InitFromPrototype(StaticObject::Prototype*) {
+void DynamicShip::InitFromPrototype(LiveObject::Prototype*) {
     const Prototype* type = GetShipPrototype();
     if (!type)
         return;
@@ -353,7 +353,7 @@ void DynamicShip::ApplyImpulse(const N5mVector& velocityChange, const N5mVector&
 }
 
 bool DynamicShip::OnCollision(const N5mVector& /*impactVelocity*/, const RayHit& hit) {
-    if (dynamic_cast<StaticObject*>(hit.collidable))
+    if (dynamic_cast<LiveObject*>(hit.collidable))
         snag.Touch((hit.point - GetPosition()).ToFloat());
     return true;
 }

@@ -125,7 +125,7 @@ public:
     virtual void CheckCrossings(const TVector<double>& /*previousPosition*/) {} // in each sub-step
     virtual bool SkipInAvoidance() const { return false; }
     // How much room somebody who flies by leaves it, in parts of the sphere around it.
-    virtual float GetBerth(const StaticObject* /*steered*/) const { return 1; }
+    virtual float GetBerth(const LiveObject* /*steered*/) const { return 1; }
 
     void Update() override;
     void InitFromDescription(dmLocationObject* record) override;
@@ -156,9 +156,9 @@ public:
     bool TestSphere(const Sweep& sweep, SweepHit& hit) override;
 
 protected:
-    std::unique_ptr<StaticObject::Prototype> CreatePrototype(const N5String& file) override;
-    void InitFromPrototype(StaticObject::Prototype* prototype) override;
-    void AddToScene(StaticObject::Prototype* prototype) override;
+    std::unique_ptr<LiveObject::Prototype> CreatePrototype(const N5String& file) override;
+    void InitFromPrototype(LiveObject::Prototype* prototype) override;
+    void AddToScene(LiveObject::Prototype* prototype) override;
 
     Prototype* GetShipPrototype() const; // null when its file could not be read
     float GetPowerDropFactor() const { return powerDropFactor; }

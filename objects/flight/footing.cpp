@@ -26,7 +26,7 @@ std::vector<Footing> FindFootings(DynamicShip& ship) {
         if (Collidable::RayCastAll(place(above), place(-deep), hit, &ship, AllCollisionKinds))
             footings.push_back({point,
                                 ToBody(ship.GetOrientation(), (hit.point - ship.GetPosition()).ToFloat()),
-                                dynamic_cast<StaticObject*>(hit.collidable) != nullptr});
+                                dynamic_cast<LiveObject*>(hit.collidable) != nullptr});
     }
     return footings;
 }
@@ -54,7 +54,7 @@ float FindFallOfMiddle(DynamicShip& ship) {
     RayHit hit;
     if (ship.HasWeight() &&
         Collidable::RayCastAll(start, start + Widen(below), hit, &ship, AllCollisionKinds) &&
-        dynamic_cast<StaticObject*>(hit.collidable) && -hit.normal.DotWith(below) > steepest * near)
+        dynamic_cast<LiveObject*>(hit.collidable) && -hit.normal.DotWith(below) > steepest * near)
         return static_cast<float>((hit.point - start).Length());
     return std::numeric_limits<float>::infinity();
 }

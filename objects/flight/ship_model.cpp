@@ -29,7 +29,7 @@ void DynamicShip::ShowModel() {
         SetReplacementModel(far->firstRoot);
 }
 
-void DynamicShip::AddToScene(StaticObject::Prototype*) {
+void DynamicShip::AddToScene(LiveObject::Prototype*) {
     if (!sceneOwner)
         return;
     const dmLocationObject* record = GetDescription();

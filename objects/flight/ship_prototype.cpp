@@ -6,7 +6,7 @@
 #include "platform/files.h"
 
 DynamicShip::Prototype::Prototype(const N5String& file)
-    : StaticObject::Prototype(file)
+    : LiveObject::Prototype(file)
     , folder(GetPathFolder(file)) {
     const auto in = [this](std::string_view name) { return N5String(folder).Append(name); };
     N5String name;

@@ -11,7 +11,7 @@
 //   arcade-player.ini  what is different for the player's ship
 //   simulator.ini      the simulator mode
 //   physics.ini        what both modes share
-class DynamicShip::Prototype : public StaticObject::Prototype {
+class DynamicShip::Prototype : public LiveObject::Prototype {
 public:
     explicit Prototype(const N5String& file);
     ~Prototype() override;

@@ -35,7 +35,7 @@ N5mVector FaceWay(const N5mVector& normal, const N5mVector& way) {
 }
 
 // Somebody may have been put where a part of a station is in his ship. Nothing holds him there.
-bool ComesOut(const StaticObject& object, const TVector<double>& start, const TVector<double>& end) {
+bool ComesOut(const LiveObject& object, const TVector<double>& start, const TVector<double>& end) {
     N5tNode* const model = object.IsInstantiating() ? nullptr : object.GetModelNode();
     RayHit hit;
     return model && IntersectModel(object, *model, start, end, hit) &&
@@ -43,7 +43,7 @@ bool ComesOut(const StaticObject& object, const TVector<double>& start, const TV
 }
 
 // How far the parts of an object are from its position, at most.
-double GetSize(const StaticObject& object, const Collidable* collidable) {
+double GetSize(const LiveObject& object, const Collidable* collidable) {
     TVector<double> centre = object.GetPosition();
     double size = 0;
     if (collidable && !collidable->GetBounds(centre, size))
@@ -90,7 +90,7 @@ void ArcadeSolver::Ways::FindTargets() {
     for (std::uint32_t i = 0; i < targets.size(); ++i) {
         Target& target = targets[i];
         target.collidable = solver.collidables[i].object;
-        target.object = dynamic_cast<StaticObject*>(target.collidable);
+        target.object = dynamic_cast<LiveObject*>(target.collidable);
         target.mover = dynamic_cast<PhysicalObject*>(target.object);
         target.turning = dynamic_cast<TurningGround*>(target.collidable);
         if (!target.object)

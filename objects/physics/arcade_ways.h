@@ -10,7 +10,7 @@
 #include <utility>
 #include <vector>
 
-class StaticObject;
+class LiveObject;
 class TurningGround;
 
 // How objects get from one place to the next, and what is in their way.
@@ -57,7 +57,7 @@ private:
     // Something that others can meet. It has the number of its entry in the solver's list.
     struct Target {
         Collidable* collidable = nullptr;
-        StaticObject* object = nullptr;                        // null: it stands still
+        LiveObject* object = nullptr;                          // null: it stands still
         PhysicalObject* mover = nullptr;                       // null: others can't push it
         TurningGround* turning = nullptr;                      // its parts turn
         Pose start;                                            // where it was when the step began

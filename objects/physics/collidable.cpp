@@ -10,7 +10,7 @@ Collidable::Collidable() { CollidableArray.Add(this); }
 Collidable::~Collidable() {
     CollidableArray.RemoveAt(static_cast<std::uint32_t>(CollidableArray.IndexOf(this)));
     LeaveCollisions();
-    for (StaticObject* object : AllCollection<StaticObject>::Array)
+    for (LiveObject* object : AllCollection<LiveObject>::Array)
         object->ForgetContacts(*this);
     while (!attached.IsEmpty())
         attached[0]->SetCollidable(nullptr);

@@ -5,16 +5,16 @@
 #include "objects/physics/collision_kinds.h"
 #include "objects/physics/ray_hit.h"
 
+class LiveObject;
 class PhysicalObject;
 class PhysicsSolver;
-class StaticObject;
 class Weapon;
 
 // Takes part in collisions: what shots, rays, sweeps and moving objects can meet. Main thread only.
 class Collidable {
 public:
     struct WeaponHit {
-        StaticObject* attacker = nullptr;
+        LiveObject* attacker = nullptr;
         Collidable* struck = nullptr;
         Weapon* weapon = nullptr;
         TVector<double> point;
@@ -34,7 +34,7 @@ public:
     struct Sweep {
         TVector<double> start;
         TVector<double> end;
-        StaticObject* steered = nullptr;
+        LiveObject* steered = nullptr;
         float radius = 0;
         const TArray<TVector<double>>* keepClear = nullptr; // points that must stay reachable
     };

@@ -1,6 +1,6 @@
+#include "objects/live_object.h"
 #include "objects/physics/body_frame.h"
 #include "objects/physics/collidable.h"
-#include "objects/static_object.h"
 
 #include <algorithm>
 
@@ -13,7 +13,7 @@ struct Probe {
     TVector<double> anchor, start, end;
     float depth; // from the anchor to the segment's end
 
-    Probe(const StaticObject& object, int point, const N5mVector& velocity) {
+    Probe(const LiveObject& object, int point, const N5mVector& velocity) {
         const N5mQuaternion& orientation = object.GetOrientation();
         N5mVector bodyAnchor, bodyStart, bodyEnd;
         object.GetCollisionPoint(point, ToBody(orientation, velocity), bodyAnchor, bodyStart, bodyEnd);
@@ -38,7 +38,7 @@ struct Probe {
 };
 
 // How far a spring moves its object in a step.
-N5mVector Pull(const StaticObject::Spring& spring) {
+N5mVector Pull(const LiveObject::Spring& spring) {
     N5mVector pull = (spring.hit - spring.anchor).ToFloat() * 0.11f;
     if (pull.Length() > 10)
         pull = WithLength(pull, 10);
@@ -50,7 +50,7 @@ N5mVector Pull(const StaticObject::Spring& spring) {
 
 } // namespace
 
-int StaticObject::CollidePoints(Collidable& collidable, const N5mVector& velocity) {
+int LiveObject::CollidePoints(Collidable& collidable, const N5mVector& velocity) {
     for (int point = 0; point < GetCollisionPointCount(); ++point) {
         const auto isOfPoint = [&](const Spring& spring) { return spring.point == point; };
         Spring* const found = std::find_if(springs.Data(), springs.Data() + springs.Count(), isOfPoint);
@@ -78,14 +78,14 @@ int StaticObject::CollidePoints(Collidable& collidable, const N5mVector& velocit
     return GetCollisionPointCount();
 }
 
-void StaticObject::UpdateSprings(float) {
+void LiveObject::UpdateSprings(float) {
     for (std::uint32_t i = 0; i < springs.Count(); ++i) {
         Spring& spring = springs[i];
         const Probe probe(*this, spring.point, spring.velocity);
         spring.anchor = probe.anchor;
         if (probe.Touches(*spring.collidable, spring.hit))
             continue;
-        const auto* other = dynamic_cast<StaticObject*>(spring.collidable);
+        const auto* other = dynamic_cast<LiveObject*>(spring.collidable);
         const bool pressed = other && !other->springs.IsEmpty();
         const bool free = probe.depth <= 0.1f || (spring.hit - spring.anchor).Length() < 0.01;
         if (free && !pressed)
@@ -112,7 +112,7 @@ void StaticObject::UpdateSprings(float) {
     SetOrientation(TurnBy(orientation, turn));
 }
 
-void StaticObject::ForgetContacts(const Collidable& collidable) {
+void LiveObject::ForgetContacts(const Collidable& collidable) {
     for (std::uint32_t i = springs.Count(); i-- > 0;)
         if (springs[i].collidable == &collidable)
             springs.RemoveAt(i);

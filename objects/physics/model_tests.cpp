@@ -1,13 +1,13 @@
 #include "objects/physics/model_tests.h"
 
 #include "engine/render/node.h"
+#include "objects/live_object.h"
 #include "objects/physics/body_frame.h"
 #include "objects/physics/sphere_tests.h"
-#include "objects/static_object.h"
 
 #include <algorithm>
 
-bool IntersectModel(const StaticObject& object, N5tNode& model, const TVector<double>& start,
+bool IntersectModel(const LiveObject& object, N5tNode& model, const TVector<double>& start,
                     const TVector<double>& end, RayHit& hit) {
     N5mQuaternion back;
     N5mMatrix rotation;
@@ -24,7 +24,7 @@ bool IntersectModel(const StaticObject& object, N5tNode& model, const TVector<do
     return true;
 }
 
-bool IsInsideModel(const StaticObject& object, N5tNode& model, const TVector<double>& place) {
+bool IsInsideModel(const LiveObject& object, N5tNode& model, const TVector<double>& place) {
     if ((place - GetModelCentre(object, model)).Length() > model.radius)
         return false;
     const N5mVector middle = ToBody(object.GetOrientation(), (place - object.GetPosition()).ToFloat());
@@ -44,11 +44,11 @@ bool IsInsideModel(const StaticObject& object, N5tNode& model, const TVector<dou
            leavesVolume({0.71f, -0.42f, -0.56f});
 }
 
-TVector<double> GetModelCentre(const StaticObject& object, const N5tNode& model) {
+TVector<double> GetModelCentre(const LiveObject& object, const N5tNode& model) {
     return object.GetPosition() + Widen(ToWorld(object.GetOrientation(), model.centre));
 }
 
-bool SweepModelSphere(const StaticObject& object, const N5tNode& model, const Collidable::Sweep& sweep,
+bool SweepModelSphere(const LiveObject& object, const N5tNode& model, const Collidable::Sweep& sweep,
                       Collidable::SweepHit& hit) {
     hit.centre = GetModelCentre(object, model);
     hit.radius = model.radius;

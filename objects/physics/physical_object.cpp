@@ -5,7 +5,7 @@
 #include "objects/physics/physics_solver.h"
 
 PhysicalObject::PhysicalObject(GameScene& game, const char* taskName, std::uint32_t priority)
-    : StaticObject(game, taskName, priority) {}
+    : LiveObject(game, taskName, priority) {}
 
 PhysicalObject::~PhysicalObject() {
     LeavePhysics();

@@ -1,16 +1,16 @@
 #pragma once
 
 #include "engine/core/matrix.h"
+#include "objects/live_object.h"
 #include "objects/physics/collision_kinds.h"
 #include "objects/physics/ray_hit.h"
-#include "objects/static_object.h"
 
 class Collidable;
 class PhysicsSolver;
 
 // An object that moves under the physics solver. Velocity and force are given in the location, everything
 // about turning in the object's own frame: X right, Y up, Z forward.
-class PhysicalObject : public StaticObject {
+class PhysicalObject : public LiveObject {
 public:
     static constexpr int NoGroup = 0;
 

@@ -5,8 +5,8 @@
 #include <string_view>
 #include <vector>
 
-// High-level shader source is expanded and compiled by a program of its own, platform/shader_compiler: what the
-// compiler behind it does with a faulty source can't reach the game. Answers are kept in the folder
+// High-level shader source is expanded and compiled by a program of its own, platform/shader_compiler: what
+// the compiler behind it does with a faulty source can't reach the game. Answers are kept in the folder
 // "ShaderCache", so that each source is compiled once on a machine.
 
 namespace graphics {

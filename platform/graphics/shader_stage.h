@@ -50,7 +50,7 @@ struct VertexStageSource {
 };
 
 struct PixelStageSource {
-    std::string text; // without the prelude
+    std::string text;           // without the prelude
     std::uint32_t samplers = 0; // bit i: reads sampler i
     bool declaresSamplers = false;
     std::uint16_t constants = 0;

@@ -19,7 +19,7 @@ public:
     // Takes a record from the player. Under the lock of all devices.
     void Add(std::uint32_t offset, std::uint32_t data);
 
-    void Lose(); // its window went inactive
+    void Lose();     // its window went inactive
     void ComeBack(); // the pointer is over the window again
 
     const InputKind kind;

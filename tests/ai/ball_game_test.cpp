@@ -4,7 +4,7 @@
 
 // The attackers fly behind the ball and drive it into a goal with their guns.
 TEST_F(Fights, PlayersOfABallGameScore) {
-    const auto enter = [this](StaticObject* object, std::unique_ptr<dmLocationObject> record,
+    const auto enter = [this](LiveObject* object, std::unique_ptr<dmLocationObject> record,
                               const char* name) {
         record->Name = name;
         field->game.AddTask(object);

@@ -8,7 +8,7 @@ namespace {
 
 struct Scene {
     Ship& pilot;
-    StaticObject& target;
+    LiveObject& target;
     TVector<double> start;
 
     double GetDistance() const { return (target.GetPosition() - pilot.GetPosition()).Length(); }

@@ -235,7 +235,7 @@ TEST_F(TaskList, BearsWhateverHappens) {
         "'FlyIntoGate', {'Target' => 'pilot2'}, 'Bombing', {'Targets' => {'pilot5'}}",
         "'FlyPath', {}, 'AutoLanding', {}, 'Nonsense', {}, 'Stop', {}",
         Errands};
-    std::vector<WeakReference<StaticObject>> pilots(8);
+    std::vector<WeakReference<LiveObject>> pilots(8);
     int ended = 0;
     for (int round = 0; round < 3000; ++round) {
         const auto any = [](std::size_t count) { return static_cast<std::size_t>(RandomNumber()) % count; };

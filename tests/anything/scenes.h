@@ -44,7 +44,7 @@ inline void Dock(Player& player, const char* room = nullptr) {
 
 inline void ManPort(Player& player) {
     const auto isThere = [] {
-        StaticObject* const port = Find("Free Port");
+        LiveObject* const port = Find("Free Port");
         return port && port->IsLoaded();
     };
     Run("scenario.playerShip.position = scenario.findObject('Free Port').position * 1.0001;");

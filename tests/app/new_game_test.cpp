@@ -48,8 +48,8 @@ TEST(NewGame, IsFlownAndSaved) {
                   player.Wait(10);
                   player.Photograph("enemy.png");
                   // Turn towards him and shoot.
-                  StaticObjectPointer enemy;
-                  for (StaticObject* object : AllCollection<StaticObject>::Array)
+                  LiveObjectPointer enemy;
+                  for (LiveObject* object : AllCollection<LiveObject>::Array)
                       if (object->GetDescription() && object->GetDescription() == GetSelectedWorldObject())
                           enemy = object;
                   ASSERT_FALSE(enemy.IsNull());

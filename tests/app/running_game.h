@@ -97,7 +97,7 @@ struct NotedSky : DeepSpace {
 };
 
 struct PlainHud : HUD {
-    bool Accepts(StaticObject&, int&) override { return false; }
+    bool Accepts(LiveObject&, int&) override { return false; }
     void Draw(Pass) override {}
     void BeginStencilMark() override {}
     void EndStencilMark() override {}

@@ -98,9 +98,9 @@ private:
             return Rest();
         TalkOnPhone();
         PutOutFire();
-        if (const StaticObject* enemy = FindEnemy())
+        if (const LiveObject* enemy = FindEnemy())
             Fight(*enemy);
-        else if (const StaticObject* mark = FindMark())
+        else if (const LiveObject* mark = FindMark())
             GoTo(*mark);
         else if (Game().playerShip->altitude < 1500 && Game().playerShip->GetAI().GetTaskCount() == 0)
             Climb(); // who waits near the ground sinks into it
@@ -135,7 +135,7 @@ private:
             return;
         nextReport = Now() + 10;
         const ShipTarn& ship = *Game().playerShip;
-        const StaticObject *const enemy = FindEnemy(), *const mark = FindMark();
+        const LiveObject *const enemy = FindEnemy(), *const mark = FindMark();
         std::printf("%6.0f s (%.0f)  %6.0f m high, %4.0f m/s, damage %3.0f%%, fuel %3.0f%%, enemy %s %.0f m, "
                     "mark %s %.0f m  [%s] %s\n",
                     Now(), ClockSeconds(), ship.altitude, ship.GetSpeed(), 100 * ship.GetDamageRatio(),
@@ -182,10 +182,10 @@ private:
     static bool IsNearMiddle(const Place& place, float radius) { // parts of the screen
         return place.depth > 0 && std::hypot(place.x - 0.5f, place.y - 0.5f) < radius;
     }
-    static N5mVector GetWay(const StaticObject& object) {
+    static N5mVector GetWay(const LiveObject& object) {
         return (object.GetPosition() - Game().playerShip->GetPosition()).ToFloat();
     }
-    static float GetDistance(const StaticObject& object) { return GetWay(object).Length(); }
+    static float GetDistance(const LiveObject& object) { return GetWay(object).Length(); }
 
     static float GetSpeedAhead() { // who brakes for too long flies backwards
         const ShipTarn& ship = *Game().playerShip;
@@ -201,17 +201,17 @@ private:
     }
 
     template <class Test>
-    static const StaticObject* FindNearest(const Test& test) {
-        const StaticObject* nearest = nullptr;
-        for (const StaticObject* object : AllCollection<StaticObject>::Array)
+    static const LiveObject* FindNearest(const Test& test) {
+        const LiveObject* nearest = nullptr;
+        for (const LiveObject* object : AllCollection<LiveObject>::Array)
             if (object != Game().playerShip && object->GetDescription() &&
                 object->GetDescription()->ShowInHud && test(*object) &&
                 (!nearest || GetDistance(*object) < GetDistance(*nearest)))
                 nearest = object;
         return nearest;
     }
-    static const StaticObject* FindEnemy() {
-        return FindNearest([](const StaticObject& object) {
+    static const LiveObject* FindEnemy() {
+        return FindNearest([](const LiveObject& object) {
             constexpr float far = 8000, farOnGround = 4000; // metres
             const ObjectKind kind = object.GetDescription()->kind;
             return Game().playerShip->IsEnemy(object) &&
@@ -219,12 +219,12 @@ private:
                     (kind == ObjectKind::DepositObject && GetDistance(object) < farOnGround));
         });
     }
-    static const StaticObject* FindMark() {
-        return FindNearest([](const StaticObject& object) {
+    static const LiveObject* FindMark() {
+        return FindNearest([](const LiveObject& object) {
             return object.GetDescription()->flags & dmLocationObject::SelectedBold;
         });
     }
-    static bool IsSelected(const StaticObject& object) {
+    static bool IsSelected(const LiveObject& object) {
         return GetSelectedWorldObject() == object.GetDescription();
     }
     static std::string ReadTask() {
@@ -279,7 +279,7 @@ private:
     }
     float Tremble() { return std::normal_distribution<float>(0, hands.tremble)(random); }
 
-    void Fight(const StaticObject& enemy) {
+    void Fight(const LiveObject& enemy) {
         if (Game().playerShip->GetAI().GetTaskCount() > 0)
             return Press(Action::AutopilotFree);
         if (!IsSelected(enemy))
@@ -319,7 +319,7 @@ private:
         Wait();
     }
     // Where the screen shows him to aim at: metres from the ship.
-    static N5mVector FindCross(const StaticObject& enemy, const Weapon* gun) {
+    static N5mVector FindCross(const LiveObject& enemy, const Weapon* gun) {
         const N5mVector way = GetWay(enemy);
         const auto* const moving = dynamic_cast<const PhysicalObject*>(&enemy);
         N5mVector cross = way;
@@ -330,7 +330,7 @@ private:
     }
 
     // The autopilot takes him there, and in.
-    void GoTo(const StaticObject& mark) {
+    void GoTo(const LiveObject& mark) {
         if (Game().playerShip->GetAI().GetTaskCount() > 0)
             return Rest();
         if (!IsSelected(mark)) {

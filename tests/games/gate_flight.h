@@ -16,8 +16,8 @@ inline const char* GetPlace() {
     return place ? place->Name.CharPtr() : "";
 }
 
-inline StaticObject* Find(const std::string& name) {
-    for (StaticObject* object : AllCollection<StaticObject>::Array)
+inline LiveObject* Find(const std::string& name) {
+    for (LiveObject* object : AllCollection<LiveObject>::Array)
         if (object->GetDescription() && object->GetDescription()->Name == name.c_str())
             return object;
     return nullptr;
@@ -34,7 +34,7 @@ inline void Blink() {
 // Flies into a gate by the ship's own engines, with others beside it.
 inline void FlyThrough(Player& player, const char* name, const std::vector<const char*>& others) {
     player.WaitUntil([] { return !Pilot::Game().loadingScreen->IsRunning(); }); // the last jump is over
-    StaticObject* const gate = Find(name);
+    LiveObject* const gate = Find(name);
     ASSERT_TRUE(gate) << name;
     ShipTarn& ship = Pilot::Ship();
     N5mMatrix turn;
@@ -45,7 +45,7 @@ inline void FlyThrough(Player& player, const char* name, const std::vector<const
     ship.SetOrientation(ahead);
     ship.SetVelocity(axis * 100);
     for (std::size_t i = 0; i < others.size(); ++i)
-        if (StaticObject* other = Find(others[i]))
+        if (LiveObject* other = Find(others[i]))
             other->SetPosition(ship.GetPosition() - Widen(axis * (300 + 200 * float(i))));
     player.Wait(5);
     player.Photograph(std::string(name) + ".png");

@@ -32,84 +32,80 @@ TEST(Cruisers, JumpWhereMissionsSendThem) {
 
 // With his wingman and somebody who hunts him, at any frame rate.
 TEST(Gates, LeadToAnotherSunAndBack) {
-    EXPECT_EQ(PlayTarn([](Player& player) {
-                  Pilot pilot(player);
-                  pilot.StartNewGame();
-                  player.Wait(40);
-                  player.Photograph("start.png");
-                  GameApp& game = Pilot::Game();
-                  game.vm->RunString(
-                      "var friend = scenario.createShip('Ship Kestrel', 'Terna', 'friend', 3, 'Wingman');"
-                      "friend.position = scenario.playerShip.position + vector(200, 0, 0);"
-                      "scenario.wing({scenario.playerShip, friend}).regroup('line');"
-                      "var hunter = scenario.createShip('Ship Scorpion', 'Terna', 'enemy', 1, 'Hunter');"
-                      "hunter.position = scenario.playerShip.position + vector(0, 900, 0);"
-                      "hunter.godsMode = true; friend.godsMode = true; scenario.playerShip.godsMode = true;"
-                      "hunter.ai.setTask('Attack', scenario.playerShip);");
-                  player.WaitUntil([] { return Find("Wingman") && Find("Hunter"); });
-                  game.clock.fixedStepMode = true;
-                  const struct {
-                      float frame;
-                      const char *gate, *place, *exit;
-                  } ways[] = {{0.05f, "Ember Gate", "Cinder", "Alba Gate"},
-                              {1 / 60.f, "Alba Gate", "Terna", "Ember Gate"},
-                              {0.005f, "Ember Gate", "Cinder", "Alba Gate"}};
-                  for (const auto& [frame, gate, place, exit] : ways) {
-                      SCOPED_TRACE(gate + std::string(" ") + std::to_string(frame));
-                      game.clock.fixedStep = frame;
-                      FlyThrough(player, gate, {"Wingman", "Hunter"});
-                      player.WaitUntil(
-                          [&] {
-                              return GetPlace() == std::string(place) && !game.loadingScreen->IsRunning();
-                          },
-                          60);
-                      EXPECT_TRUE(Find(exit) && Find(exit)->GetModelNode()) << "it would come up later";
-                      ArriveAt(player, place);
-                      player.Photograph(std::string("behind ") + gate + ".png");
-                      EXPECT_TRUE(Find("Wingman"));
-                      EXPECT_TRUE(Find("Hunter"));
-                  }
-              }),
-              0);
+    EXPECT_EQ(
+        PlayTarn([](Player& player) {
+            Pilot pilot(player);
+            pilot.StartNewGame();
+            player.Wait(40);
+            player.Photograph("start.png");
+            GameApp& game = Pilot::Game();
+            game.vm->RunString(
+                "var friend = scenario.createShip('Ship Kestrel', 'Terna', 'friend', 3, 'Wingman');"
+                "friend.position = scenario.playerShip.position + vector(200, 0, 0);"
+                "scenario.wing({scenario.playerShip, friend}).regroup('line');"
+                "var hunter = scenario.createShip('Ship Scorpion', 'Terna', 'enemy', 1, 'Hunter');"
+                "hunter.position = scenario.playerShip.position + vector(0, 900, 0);"
+                "hunter.godsMode = true; friend.godsMode = true; scenario.playerShip.godsMode = true;"
+                "hunter.ai.setTask('Attack', scenario.playerShip);");
+            player.WaitUntil([] { return Find("Wingman") && Find("Hunter"); });
+            game.clock.fixedStepMode = true;
+            const struct {
+                float frame;
+                const char *gate, *place, *exit;
+            } ways[] = {{0.05f, "Ember Gate", "Cinder", "Alba Gate"},
+                        {1 / 60.f, "Alba Gate", "Terna", "Ember Gate"},
+                        {0.005f, "Ember Gate", "Cinder", "Alba Gate"}};
+            for (const auto& [frame, gate, place, exit] : ways) {
+                SCOPED_TRACE(gate + std::string(" ") + std::to_string(frame));
+                game.clock.fixedStep = frame;
+                FlyThrough(player, gate, {"Wingman", "Hunter"});
+                player.WaitUntil(
+                    [&] { return GetPlace() == std::string(place) && !game.loadingScreen->IsRunning(); }, 60);
+                EXPECT_TRUE(Find(exit) && Find(exit)->GetModelNode()) << "it would come up later";
+                ArriveAt(player, place);
+                player.Photograph(std::string("behind ") + gate + ".png");
+                EXPECT_TRUE(Find("Wingman"));
+                EXPECT_TRUE(Find("Hunter"));
+            }
+        }),
+        0);
 }
 
 // From the ring of a giant it would be hours down to its clouds.
 TEST(Gates, LeadAcrossAPlace) {
-    EXPECT_EQ(PlayTarn([](Player& player) {
-                  Pilot pilot(player);
-                  pilot.StartNewGame();
-                  GameApp& game = Pilot::Game();
-                  game.vm->RunString(
-                      "scenario.jump('Magnus', scenario.findObject('Ring Gate').position);");
-                  player.WaitUntil(
-                      [&] {
-                          return GetPlace() == std::string("Magnus") && !game.loadingScreen->IsRunning() &&
-                                 game.starSystem->SurfaceDistance(Pilot::Ship().GetPosition(), nullptr) <
-                                     300000;
-                      },
-                      60);
-                  game.clock.fixedStepMode = true;
-                  game.clock.fixedStep = 0.05f;
-                  FlyThrough(player, "Cloud Gate", {});
-                  ArriveAt(player, "Magnus");
-                  EXPECT_LT((Pilot::Ship().GetPosition() - Find("Ring Gate")->GetPosition()).Length(), 2000);
+    EXPECT_EQ(
+        PlayTarn([](Player& player) {
+            Pilot pilot(player);
+            pilot.StartNewGame();
+            GameApp& game = Pilot::Game();
+            game.vm->RunString("scenario.jump('Magnus', scenario.findObject('Ring Gate').position);");
+            player.WaitUntil(
+                [&] {
+                    return GetPlace() == std::string("Magnus") && !game.loadingScreen->IsRunning() &&
+                           game.starSystem->SurfaceDistance(Pilot::Ship().GetPosition(), nullptr) < 300000;
+                },
+                60);
+            game.clock.fixedStepMode = true;
+            game.clock.fixedStep = 0.05f;
+            FlyThrough(player, "Cloud Gate", {});
+            ArriveAt(player, "Magnus");
+            EXPECT_LT((Pilot::Ship().GetPosition() - Find("Ring Gate")->GetPosition()).Length(), 2000);
 
-                  game.phone->HangUp(); // its answers have the same keys
-                  SelectWorldObject(game.world->FindObject("Ring Gate"));
-                  player.Press(game.actionBindings->FindKeyForAction(Action::AutopilotFlyInto));
-                  EXPECT_EQ(Pilot::Ship().GetAI().GetTaskCount(), 1);
-                  player.WaitUntil(
-                      [&] {
-                          return !game.loadingScreen->IsRunning() &&
-                                 (Pilot::Ship().GetPosition() - Find("Cloud Gate")->GetPosition()).Length() <
-                                     2000;
-                      },
-                      60);
-                  player.Wait(3);
-                  EXPECT_EQ(Pilot::Ship().GetAI().GetTaskCount(), 0) << "it would fly back by itself";
-                  EXPECT_FALSE(GetSelectedWorldObject());
-              }),
-              0);
+            game.phone->HangUp(); // its answers have the same keys
+            SelectWorldObject(game.world->FindObject("Ring Gate"));
+            player.Press(game.actionBindings->FindKeyForAction(Action::AutopilotFlyInto));
+            EXPECT_EQ(Pilot::Ship().GetAI().GetTaskCount(), 1);
+            player.WaitUntil(
+                [&] {
+                    return !game.loadingScreen->IsRunning() &&
+                           (Pilot::Ship().GetPosition() - Find("Cloud Gate")->GetPosition()).Length() < 2000;
+                },
+                60);
+            player.Wait(3);
+            EXPECT_EQ(Pilot::Ship().GetAI().GetTaskCount(), 0) << "it would fly back by itself";
+            EXPECT_FALSE(GetSelectedWorldObject());
+        }),
+        0);
 }
 
 // A station that no loading screen waits for comes up later, and he would see stars instead of its dock.
@@ -119,21 +115,21 @@ TEST(Bars, AreReachedByJumpAndByAutopilot) {
                   pilot.StartNewGame();
                   GameApp& game = Pilot::Game();
                   const auto jumpInto = [&](const std::string& place, const std::string& host) {
-                      game.vm->RunString(("scenario.jump('" + place + "', vector(0, 900000, 0), false, 0, '" +
-                                          host + "');")
-                                             .c_str());
-                      player.WaitUntil([&] { return GetPlace() == place && !game.loadingScreen->IsRunning(); },
-                                       60);
+                      game.vm->RunString(
+                          ("scenario.jump('" + place + "', vector(0, 900000, 0), false, 0, '" + host + "');")
+                              .c_str());
+                      player.WaitUntil(
+                          [&] { return GetPlace() == place && !game.loadingScreen->IsRunning(); }, 60);
                       player.Wait(2);
                       ASSERT_TRUE(Find(host)) << host;
                       EXPECT_TRUE(Find(host)->GetModelNode());
                       EXPECT_FALSE(Pilot::Ship().destroyed) << host;
-                      EXPECT_EQ(dynamic_cast<StaticObject*>(game.innerObject), Find(host));
+                      EXPECT_EQ(dynamic_cast<LiveObject*>(game.innerObject), Find(host));
                       EXPECT_LT((Pilot::Ship().GetPosition() - Find(host)->GetPosition()).Length(), 2000);
                   };
                   jumpInto("Cinder", "The Bottle"); // whose middle is no place for a ship
                   jumpInto("Terna", "Free Port");
-                  EXPECT_EQ(dynamic_cast<StaticObject*>(Pilot::Ship().GetCollidable()), Find("Free Port"));
+                  EXPECT_EQ(dynamic_cast<LiveObject*>(Pilot::Ship().GetCollidable()), Find("Free Port"));
                   jumpInto("Shards", "The Best");
 
                   // From outside, too: the bar sees ships before they are at the first of its lights.

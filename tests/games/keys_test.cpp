@@ -35,7 +35,7 @@ struct Row {
 class NotedDisplay : public HUD {
 public:
     explicit NotedDisplay(std::unique_ptr<HudMenu> windows) { menu = std::move(windows); }
-    bool Accepts(StaticObject&, int&) override { return false; }
+    bool Accepts(LiveObject&, int&) override { return false; }
     void Draw(Pass) override {}
     void BeginStencilMark() override {}
     void EndStencilMark() override {}

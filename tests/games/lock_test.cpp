@@ -9,7 +9,7 @@ TEST(Missiles, KeepTheirLockOnWhoeverAttacksThePlayer) {
         Pilot pilot(player);
         pilot.StartNewGame();
         ShipTarn& ship = MyShip();
-        StaticObject* const intruder = Find("Intruder");
+        LiveObject* const intruder = Find("Intruder");
         ASSERT_TRUE(intruder);
         SelectWorldObject(intruder->GetDescription());
         const auto attack = [&] { // from straight ahead

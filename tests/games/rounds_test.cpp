@@ -8,10 +8,10 @@ TEST(Games, BeginAndEndAgainAndAgain) {
                   for (int round = 0; round < 4; ++round) {
                       pilot.StartNewGame();
                       player.Wait(3);
-                      EXPECT_GT(AllCollection<StaticObject>::Array.Count(), 1u);
+                      EXPECT_GT(AllCollection<LiveObject>::Array.Count(), 1u);
                       pilot.Game().RequestReturnToMainMenu();
                       player.WaitUntil([&] { return pilot.Game().menu != nullptr; });
-                      EXPECT_EQ(AllCollection<StaticObject>::Array.Count(), 0u);
+                      EXPECT_EQ(AllCollection<LiveObject>::Array.Count(), 0u);
                       EXPECT_EQ(Collidable::CollidableArray.Count(), 0u);
                       EXPECT_FALSE(pilot.Game().playerShip || pilot.Game().starSystem || pilot.Game().world);
                       EXPECT_TRUE(pilot.Game().vm->PostedEvents().empty());
@@ -34,7 +34,7 @@ TEST(Games, EndBeforeTheNextOneBegins) {
                   player.Wait(3);
                   pilot.WaitForGame();
                   int seats = 0;
-                  for (StaticObject* object : AllCollection<StaticObject>::Array)
+                  for (LiveObject* object : AllCollection<LiveObject>::Array)
                       seats += dynamic_cast<ShipTarn*>(object) != nullptr;
                   EXPECT_EQ(seats, 1);
               }),

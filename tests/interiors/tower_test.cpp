@@ -10,7 +10,7 @@
 namespace {
 
 Port* FindPort() {
-    for (StaticObject* object : AllCollection<StaticObject>::Array)
+    for (LiveObject* object : AllCollection<LiveObject>::Array)
         if (auto* port = dynamic_cast<Port*>(object); port && port->IsLoaded())
             return port;
     return nullptr;

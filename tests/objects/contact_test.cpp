@@ -27,10 +27,10 @@ public:
 };
 
 // A deck that ends at z = 0.
-class Deck : public StaticObject, public Collidable {
+class Deck : public LiveObject, public Collidable {
 public:
     explicit Deck(GameApp& game)
-        : StaticObject(game, "Deck", 1) {}
+        : LiveObject(game, "Deck", 1) {}
     bool IsIn(const TVector<double>& place) const {
         const TVector<double> inside = place - GetPosition();
         return std::abs(inside.y) < thickness / 2 && inside.z > 0;

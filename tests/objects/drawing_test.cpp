@@ -73,7 +73,7 @@ TEST_F(DrawnObjects, GetTheShadowOfThePlayersShip) {
     N5tScene model("ship.n5t", 0);
     struct Shape : ShipTarn {
         using ShipTarn::ShipTarn;
-        void Render(DWORD flags, DrawExtra extra) override { StaticObject::Render(flags, extra); }
+        void Render(DWORD flags, DrawExtra extra) override { LiveObject::Render(flags, extra); }
     } ship(game);
     ship.SetOrientation({});
     ship.SetModel(model.firstRoot);
@@ -126,9 +126,9 @@ TEST(ObjectShadows, FadeWithDistanceAndLowLight) {
 
 TEST_F(DrawnObjects, AreOutlinedWhenNearAndPointsWhenFar) {
     struct Marker : SilhouetteMarker, SilhouettePoints {
-        bool Accepts(StaticObject& object, int&) override { return &object != hidden; }
+        bool Accepts(LiveObject& object, int&) override { return &object != hidden; }
         void AddPoint(const N5mVector& point) override { points.push_back(point); }
-        StaticObject* hidden = nullptr;
+        LiveObject* hidden = nullptr;
         std::vector<N5mVector> points;
     } marker;
     ArtificialObjectList list(game);

@@ -18,7 +18,7 @@ struct Film : testing::Test {
             "stops = 0; film = 0; kept = 0; same = 0; on event(e: 'type' => 'ObjectFilmStoped') {"
             "    stops = stops + 1; film = e.film; kept = film.stop; same = (film == e.film); }");
     }
-    ObjectAnimation* Play(const char* camera = nullptr, StaticObject* carrier = nullptr) {
+    ObjectAnimation* Play(const char* camera = nullptr, LiveObject* carrier = nullptr) {
         TArray<ObjectAnimation::Object> objects;
         objects.Add({"Ship", &ship});
         objects.Add({"Undescribed", &undescribed});

@@ -1,13 +1,13 @@
 #pragma once
 
 #include "app/game_app.h"
+#include "objects/live_object.h"
 #include "objects/object_loading.h"
-#include "objects/static_object.h"
 
 #include <gtest/gtest.h>
 
 // An object that writes down what happens to it.
-class TestObject : public StaticObject {
+class TestObject : public LiveObject {
 public:
     struct TestPrototype : Prototype {
         explicit TestPrototype(const N5String& file)
@@ -20,7 +20,7 @@ public:
     };
 
     explicit TestObject(GameApp& game)
-        : StaticObject(game, nullptr, 100) {
+        : LiveObject(game, nullptr, 100) {
         ++alive;
     }
     ~TestObject() override {

@@ -11,9 +11,9 @@ namespace {
 
 class Landing : public Flying, public testing::WithParamInterface<PhysicsMode> {};
 
-struct Roof : StaticObject, Floor {
+struct Roof : LiveObject, Floor {
     explicit Roof(GameApp& game)
-        : StaticObject(game, "Roof", 1)
+        : LiveObject(game, "Roof", 1)
         , Floor(Sky::Ground) {}
 };
 
@@ -148,9 +148,9 @@ TEST_P(Landing, AShipStandsOnTwoThingsAtOnce) {
 
 // Its feet find no room there. In its middle a ship stands, from its side it slides down.
 TEST_F(Flying, AShipDoesntHangOnATower) {
-    struct Tower : StaticObject, Floor {
+    struct Tower : LiveObject, Floor {
         explicit Tower(GameApp& game)
-            : StaticObject(game, "Tower", 1)
+            : LiveObject(game, "Tower", 1)
             , Floor(Ground + 15) {}
         bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
                          CollisionKinds kinds) override {
@@ -184,9 +184,9 @@ TEST_F(Flying, AShipDoesntHangOnATower) {
 // Its wing sticks in a gap that is too narrow for it to turn upright.
 TEST_P(Landing, AShipGetsOutOfAGap) {
     constexpr double top = 8, halfGap = 1;
-    struct Wall : StaticObject, Collidable {
+    struct Wall : LiveObject, Collidable {
         Wall(GameApp& game, double side)
-            : StaticObject(game, "Wall", 1)
+            : LiveObject(game, "Wall", 1)
             , side(side) {}
         bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
                          CollisionKinds /*kinds*/) override {

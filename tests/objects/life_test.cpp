@@ -79,18 +79,18 @@ TEST_F(ObjectLife, LetsTheLoaderIntoTheScriptMachineWhileItWaits) {
         void OnAddingToScene() override { const MutexGuard guard(N5cVM::Mutex()); }
     };
     const MutexGuard script(N5cVM::Mutex()), deeper(N5cVM::Mutex());
-    const std::function<void(StaticObject&)> waits[] = {
-        [](StaticObject& object) { object.Unload(); },
-        [](StaticObject& object) { object.RemoveFromScene(); },
-        [](StaticObject&) { WaitForObjectLoads(); },
-        [](StaticObject&) { WaitForObjectInstantiations(); },
-        [this](StaticObject&) {
+    const std::function<void(LiveObject&)> waits[] = {
+        [](LiveObject& object) { object.Unload(); },
+        [](LiveObject& object) { object.RemoveFromScene(); },
+        [](LiveObject&) { WaitForObjectLoads(); },
+        [](LiveObject&) { WaitForObjectInstantiations(); },
+        [this](LiveObject&) {
             TestObject& other = Add();
             other.SetSynchronous(true);
             other.Load("other.ini");
             EXPECT_TRUE(other.IsLoaded());
         },
-        [this](StaticObject& object) { game.RemoveTask(&object); },
+        [this](LiveObject& object) { game.RemoveTask(&object); },
     };
     for (const auto& wait : waits)
         for (const bool suspended : {false, true}) {
@@ -119,7 +119,7 @@ TEST_F(ObjectLife, LeavesTheWorldWithItsRecord) {
     dmPlanet planet;
     TestObject& object = Add();
     object.InitFromDescription(planet.AddObject(std::make_unique<dmLandscapeObject>()));
-    const StaticObjectPointer pointer = &object, copy = pointer;
+    const LiveObjectPointer pointer = &object, copy = pointer;
     object.holds = &go;
     object.Load("ship.ini");
     object.ScheduleRemoval();
@@ -141,7 +141,7 @@ TEST_F(ObjectLife, LeavesTheWorldWithItsRecord) {
 
 TEST_F(ObjectLife, EndsWhenTheLoaderIsThrough) {
     TestObject& object = Add();
-    const StaticObjectPointer pointer = &object;
+    const LiveObjectPointer pointer = &object;
     object.holds = &go;
     object.SetPosition({1, 2, 3});
     object.Load("ship.ini");

@@ -49,9 +49,9 @@ protected:
 } // namespace
 
 TEST_F(Places, AreTheSameAfterTwoSaves) {
-    struct Plain : StaticObject {
+    struct Plain : LiveObject {
         explicit Plain(GameApp& game)
-            : StaticObject(game, nullptr, 1) {}
+            : LiveObject(game, nullptr, 1) {}
     };
     struct Case {
         double latitude, longitude, altitude;
@@ -68,7 +68,7 @@ TEST_F(Places, AreTheSameAfterTwoSaves) {
                 record.Orientation = turned;
                 TVector<double> first;
                 for (int round = 0; round < 3; ++round) {
-                    StaticObject* object = nullptr;
+                    LiveObject* object = nullptr;
                     if (artificial) {
                         auto& placed = Add<ArtificialObject>(record);
                         placed.offset = {0.01, 0.02, 0}; // as small bodies set it

@@ -9,9 +9,9 @@
 
 namespace {
 
-struct Target : StaticObject {
+struct Target : LiveObject {
     explicit Target(GameScene& game)
-        : StaticObject(game, nullptr, 1) {}
+        : LiveObject(game, nullptr, 1) {}
     void OnGuidedMissileAdded() override { log += "+"; }
     void OnGuidedMissileRemoved() override { log += "-"; }
     void OnStealthOn() override { log += "hidden "; }
@@ -22,11 +22,11 @@ struct Target : StaticObject {
 struct Launcher : GuidedMissile {
     explicit Launcher(std::string& log)
         : log(log) {}
-    void OnTargetEvaded(StaticObject& target) override {
+    void OnTargetEvaded(LiveObject& target) override {
         log += "evaded ";
         target.RemoveGuidedMissile(*this);
     }
-    void OnTargetDecoyed(StaticObject&, StaticObject*, float) override { log += "decoyed "; }
+    void OnTargetDecoyed(LiveObject&, LiveObject*, float) override { log += "decoyed "; }
     std::string& log;
 };
 

@@ -170,10 +170,10 @@ TEST_F(Bodies, BounceOffWhatIsHeldInPlace) {
 }
 
 // The arm of a station that turns: a wall on both sides of its own Z axis, as high as one likes.
-class TurningArm : public StaticObject, public Collidable {
+class TurningArm : public LiveObject, public Collidable {
 public:
     explicit TurningArm(GameApp& game)
-        : StaticObject(game, "Arm", 1) {}
+        : LiveObject(game, "Arm", 1) {}
     double GetSide(const TVector<double>& place) const {
         return ToBody(GetOrientation(), (place - GetPosition()).ToFloat()).x;
     }

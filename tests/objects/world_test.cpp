@@ -38,7 +38,7 @@ protected:
         game.DeleteAllTasks();
         game.starSystem.reset();
         ReleaseAllEffects();
-        EXPECT_EQ(AllCollection<StaticObject>::Array.Count(), 0u);
+        EXPECT_EQ(AllCollection<LiveObject>::Array.Count(), 0u);
         Drawing::TearDown();
     }
 
@@ -122,7 +122,7 @@ TEST_F(WorldObjects, HaveTheirModels) {
                 record.Model = GetPathFolder(type->Model) + model;
             }
             ObjectAdded(record);
-            auto* object = dynamic_cast<StaticObject*>(record.events);
+            auto* object = dynamic_cast<LiveObject*>(record.events);
             objects->Update(object->GetPosition());
             object->WaitForInstantiation();
             EXPECT_TRUE(object->GetModelNode() || record.kind == ObjectKind::Perimeter)
@@ -141,12 +141,12 @@ TEST_F(WorldObjects, AreSavedWhereTheyAre) {
         dmLocation& terna = *world.FindLocation("Terna");
         for (std::uint32_t i = 0; i < terna.GetObjectCount(); ++i)
             ObjectAdded(*terna.GetObject(i));
-        auto* harbour = dynamic_cast<StaticObject*>(world.FindObject("Harbour")->events);
+        auto* harbour = dynamic_cast<LiveObject*>(world.FindObject("Harbour")->events);
         ASSERT_TRUE(harbour);
         if (round == 0)
             harbour->SetPosition(place);
         EXPECT_LT((harbour->GetPosition() - place).Length(), 1) << "after " << round << " rounds";
-        for (StaticObject* object : AllCollection<StaticObject>::Array)
+        for (LiveObject* object : AllCollection<LiveObject>::Array)
             object->SaveToDescription();
         Storage storage;
         world.Save(storage);

@@ -153,7 +153,7 @@ TEST(Landing, HidesWhatIsBelowClouds) {
                 game.playerShip->SetOrientation(N5mQuaternion().FromMatrix(frame));
                 game.playerShip->SetPosition(dome + up * 9000);
                 game.playerShip->Stop();
-                StaticObject& ship = *FindObjectByDescription(*game.world->FindObject("Diver"));
+                LiveObject& ship = *FindObjectByDescription(*game.world->FindObject("Diver"));
                 ship.SetPosition(dome + up * diver + TVector<double>{0, 200, 0}); // beside the cross
                 ship.SetOrientation(N5mQuaternion().FromMatrix({frame.x, -frame.z, frame.y, {}})); // level
                 player.Wait();

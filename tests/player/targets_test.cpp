@@ -14,9 +14,9 @@
 
 namespace {
 
-struct Cruiser : StaticObject, MultitargetObject {
+struct Cruiser : LiveObject, MultitargetObject {
     explicit Cruiser(GameScene& game)
-        : StaticObject(game, nullptr, 1) {}
+        : LiveObject(game, nullptr, 1) {}
     MultitargetObject* GetMultitarget() override { return this; }
     int GetTargetCount() const override { return static_cast<int>(parts.size()); }
     int GetTargetGroup(int) const override { return 0; }
@@ -57,7 +57,7 @@ struct Shield : DepositShield {
 };
 
 struct Display : HUD {
-    bool Accepts(StaticObject&, int&) override { return false; }
+    bool Accepts(LiveObject&, int&) override { return false; }
     void Draw(Pass) override {}
     void BeginStencilMark() override {}
     void EndStencilMark() override {}
@@ -85,7 +85,7 @@ TEST_F(Seat, ChoosesTargetsAndTheirParts) {
     cruiser.parts = {{ahead(900, 500), 5, false}, {ahead(800), 5, false}};
     dmShip& theirs = AddRecord(AddType("pirate", ""), "Pirate");
     theirs.Hostility = Enemy;
-    StaticObject& pirate = AddShip(theirs);
+    LiveObject& pirate = AddShip(theirs);
     pirate.SetPosition(ahead(2000));
 
     const auto selected = [&] { return std::pair(GetSelectedWorldObject(), game.hud->GetChosenPart()); };

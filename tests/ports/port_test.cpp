@@ -178,7 +178,7 @@ TEST_F(Ports, LoseTheirGunsThenTheirHull) {
     EXPECT_FALSE(port->armour.SetDamage(99, &DamageNode::Armour, 0));
     EXPECT_TRUE(port->weapons[0].IsEnabled()) << "repaired";
 
-    const WeakReference<StaticObject> alive(port);
+    const WeakReference<LiveObject> alive(port);
     for (int hit = 0; hit < 5; ++hit)
         port->ApplyHit({0, 0, 10}, 4000, 0);
     EXPECT_EQ(CountEvents("ObjectDestroyed"), 1);

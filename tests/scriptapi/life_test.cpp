@@ -36,7 +36,7 @@ TEST_F(Life, EnemiesWhomThePlayerShootsDownAreCounted) {
     Run("scenario.createShip('Fighter', 'Terna', 'enemy', 1, 0, vector(0, 9000, 0), 'Unlucky');"
         "scenario.createShip('Fighter', 'Terna', 'friend', 1, 0, vector(9000, 0, 0), 'Friend');");
     Pass(0.2);
-    const auto end = [&](const char* name, StaticObject* attacker) {
+    const auto end = [&](const char* name, LiveObject* attacker) {
         auto& ship = dynamic_cast<Ship&>(*FindObjectByDescription(*game->world->FindObject(name)));
         ship.GetParts().damage.lastAttacker = attacker;
         ship.Explode();
@@ -153,7 +153,8 @@ TEST_F(Life, WingsTakeAndGiveBackManyAtOnce) {
 TEST_F(Life, GoesOnWithWhatIsLeftOfASavedGame) {
     Run("var storable s = scenario.createShip('Fighter', 'Terna', 'enemy', 1, 0, vector(0, 0, 9000), 'New');"
         "s.ai.setTask('Fly', vector(0, 0, 99000), 50); scenario.wing({s, scenario.findObject('Scout')}, 7);"
-        "with (scenario.addCharacter('Mara')) { phone = 'MARA'; cash = 5; } scenario.setTimeout('x = 1;', 8);");
+        "with (scenario.addCharacter('Mara')) { phone = 'MARA'; cash = 5; } scenario.setTimeout('x = 1;', "
+        "8);");
     Pass(0.1);
     const std::string saved = CompileScriptBlock(Save(), "saved.n5c", CompileWithDebugLines);
     const MessageBoxHook before =

@@ -41,7 +41,7 @@ TEST_F(Paths, AreSplines) {
 
 // As fast as the orbital drive is, he is before it in one frame and far behind it in the next.
 TEST_F(Paths, LeadThroughGatesAtAnySpeed) {
-    StaticObject& gate = *FindObjectByDescription(*game->world->FindObject("Gate"));
+    LiveObject& gate = *FindObjectByDescription(*game->world->FindObject("Gate"));
     ShipTarn& ship = *game->playerShip;
     game->physicsSolver->AddPhysicalObject(&ship);
     SetGlobalPhysicsMode(PhysicsMode::Simulator);

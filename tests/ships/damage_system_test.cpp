@@ -1,6 +1,6 @@
 #include "app/game_app.h"
 #include "objects/damage_system.h"
-#include "objects/static_object.h"
+#include "objects/live_object.h"
 #include "platform/files.h"
 
 #include <gtest/gtest.h>
@@ -35,7 +35,7 @@ protected:
         told.clear();
     }
     GameApp game;
-    StaticObject owner{game, nullptr, 1};
+    LiveObject owner{game, nullptr, 1};
     DamageSystem system{owner};
 };
 

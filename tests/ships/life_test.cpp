@@ -111,7 +111,7 @@ TEST_F(WorldFleet, BearsWhateverHappensAtOddMoments) {
         records.push_back(static_cast<dmShip*>(guard.location->AddObject(std::move(record))));
     }
     SeedRandom(11);
-    std::vector<WeakReference<StaticObject>> ships(records.size());
+    std::vector<WeakReference<LiveObject>> ships(records.size());
     int destroyed = 0;
     for (int round = 0; round < 3000; ++round) {
         const std::size_t i = static_cast<std::size_t>(RandomNumber()) % ships.size();

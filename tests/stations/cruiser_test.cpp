@@ -47,7 +47,7 @@ struct OneShip : Scenario {
 } // namespace
 
 TEST_F(Cruisers, AreSeenWithTheirDamage) {
-    const StaticObject& gate = Bring("Terna Gate");
+    const LiveObject& gate = Bring("Terna Gate");
     cruiser->SetThrust(1.8f);
     Wait(1);
     upInModel = {0, 1, 0};

@@ -86,9 +86,9 @@ protected:
     }
 
     // Shots of somebody beside it, until it has gone or has taken so many.
-    static int Shoot(Collidable& target, Weapon& weapon, StaticObject& attacker, const TVector<double>& place,
+    static int Shoot(Collidable& target, Weapon& weapon, LiveObject& attacker, const TVector<double>& place,
                      int most) {
-        const auto* object = dynamic_cast<const StaticObject*>(&target);
+        const auto* object = dynamic_cast<const LiveObject*>(&target);
         for (int shot = 0; shot < most; ++shot) {
             if (object && object->IsBeingRemoved())
                 return shot;
@@ -119,7 +119,7 @@ protected:
         return told;
     }
 
-    static TVector<double> Beside(const StaticObject& object, const N5mVector& place) {
+    static TVector<double> Beside(const LiveObject& object, const N5mVector& place) {
         N5mVector turned;
         return object.GetPosition() + Widen(object.GetOrientation().RotateVector(turned, place));
     }
@@ -146,7 +146,7 @@ protected:
 
     // From some metres beside it, in its own frame. What stands on the ground next to the camera is drawn by
     // the frame, not here: it is looked at from afar, through a small angle.
-    void Look(const std::string& name, const StaticObject& object, const N5mVector& from,
+    void Look(const std::string& name, const LiveObject& object, const N5mVector& from,
               const N5mVector& at = {}, double angle = 1.0472) {
         SetLightDirection(-0.6f, 0.35f, -0.7f, 0);
         game->camera.fieldOfView = angle;

@@ -51,7 +51,7 @@ TEST_F(Site, HullsFillWhatTheyKeepFree) {
     constexpr D3DCOLOR empty = 0xFFFF00FF;
     const auto count = [&] { return std::ranges::count(Read().pixels, empty); };
     const struct {
-        const StaticObject& object;
+        const LiveObject& object;
         std::vector<N5mVector> places;
     } rows[] = {{Bring("Harbour"), {{0, -700, 100}, {300, -250, 120}, {90, 60, 40}, {-20, 30, 400}}},
                 {Bring("Terna Gate"), {{300, -900, 200}, {200, 300, 100}}}};

@@ -100,7 +100,7 @@ TEST_F(Site, VehiclesDriveAndFight) {
     type->Acceleration = 2;
     AddRecord<dmGroundMateriel>("Tank", std::move(type), "Mine Guard");
     auto& tank = Bring<GroundMateriel>("Tank");
-    const StaticObject& rig = Bring("Mine Rig"); // both go round with the planet
+    const LiveObject& rig = Bring("Mine Rig"); // both go round with the planet
     tank.SetOrder(Beside(rig, {150, 80, 0}), false);
     Wait(4);
     EXPECT_NEAR(game->starSystem->SurfaceDistance(tank.GetPosition(), nullptr), 0, 0.1) << "on its way";
@@ -151,7 +151,7 @@ TEST_F(Site, VehiclesGoOnWithTheirOrdersInASavedGame) {
     type->Velocity = 20;
     AddRecord<dmGroundMateriel>("Tank", std::move(type), "Mine Guard");
     auto* tank = &Bring<GroundMateriel>("Tank");
-    const StaticObject &rig = Bring("Mine Rig"), &mine = Bring("Old Mine"), &beacon = Bring("Landing Beacon");
+    const LiveObject &rig = Bring("Mine Rig"), &mine = Bring("Old Mine"), &beacon = Bring("Landing Beacon");
     const auto saveAndLoad = [&] {
         tank->SaveState(*tank->GetDescription());
         game->RemoveTask(tank);
@@ -168,7 +168,7 @@ TEST_F(Site, VehiclesGoOnWithTheirOrdersInASavedGame) {
     list.Add(rig.GetDescription());
     list.Add(mine.GetDescription());
     list.Add(beacon.GetDescription());
-    for (const StaticObject* chosen : {&rig, &mine, &rig, &mine, &rig, &mine}) {
+    for (const LiveObject* chosen : {&rig, &mine, &rig, &mine, &rig, &mine}) {
         while (tank->GetTarget() != chosen)
             tank->ChooseTarget(list);
         saveAndLoad();

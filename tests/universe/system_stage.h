@@ -95,7 +95,8 @@ protected:
         Save(name);
     }
 
-    // With its folder: settings are remembered by their names, and other tests' folders have such a file, too.
+    // With its folder: settings are remembered by their names, and other tests' folders have such a file,
+    // too.
     std::string settingsPath = GAME_FOLDER "/tarn.ini";
     std::unique_ptr<ShipTarn> ship;
     N5mVector up{0, 1, 0};

@@ -28,10 +28,10 @@ struct DrawExtra;
 //
 // The hooks of loading run on the loader thread, everything else on the main thread. A class that overrides
 // one of them calls Unload or WaitForWork in its destructor.
-class StaticObject : public N5aTask,
-                     public dmLocationObject::Events,
-                     public Obstacle,
-                     public AllCollection<StaticObject> {
+class LiveObject : public N5aTask,
+                   public dmLocationObject::Events,
+                   public Obstacle,
+                   public AllCollection<LiveObject> {
 public:
     // What the objects of one data file have in common.
     class Prototype {
@@ -49,7 +49,7 @@ public:
         const N5String file;
 
     private:
-        friend class StaticObject;
+        friend class LiveObject;
         static Prototype* Share(const N5String& file); // one more holder; null when there is none yet
         static Prototype* Enter(std::unique_ptr<Prototype> made);
 
@@ -66,8 +66,8 @@ public:
     };
 
     // Without a name the task is called "StaticObject". The game's task list takes the object over.
-    StaticObject(GameScene& game, const char* taskName, std::uint32_t priority);
-    ~StaticObject() override;
+    LiveObject(GameScene& game, const char* taskName, std::uint32_t priority);
+    ~LiveObject() override;
 
     // ---- Place
 
@@ -165,7 +165,7 @@ public:
     virtual void AddGuidedMissile(GuidedMissile& missile, float timeToImpact, float turnRate);
     void RemoveGuidedMissile(GuidedMissile& missile);
     bool HasGuidedMissiles() const { return !guidedMissiles.IsEmpty(); }
-    void NotifyGuidedMissiles(StaticObject* decoy, float probability);
+    void NotifyGuidedMissiles(LiveObject* decoy, float probability);
     float GetMissileTimeToImpact() const { return missileTimeToImpact; }
     float GetMissileTurnRate() const { return missileTurnRate; }
 
@@ -200,9 +200,9 @@ public:
 
     // ---- Hooks of what others do to it
 
-    virtual void OnUnderAttack(StaticObject& /*attacker*/) {}
-    virtual void OnAttackedBy(StaticObject& /*attacker*/) {} // chosen as a target
-    virtual void OnAttackEnded(StaticObject& /*attacker*/) {}
+    virtual void OnUnderAttack(LiveObject& /*attacker*/) {}
+    virtual void OnAttackedBy(LiveObject& /*attacker*/) {} // chosen as a target
+    virtual void OnAttackEnded(LiveObject& /*attacker*/) {}
     virtual void OnGuidedMissileAdded() {}
     virtual void OnGuidedMissileRemoved() {}
     virtual void OnStealthOn() {}

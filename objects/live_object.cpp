@@ -1,4 +1,4 @@
-#include "objects/static_object.h"
+#include "objects/live_object.h"
 
 #include "engine/core/matrix.h"
 #include "engine/core/spherical.h"
@@ -16,11 +16,11 @@
 
 #include <cmath>
 
-StaticObject::StaticObject(GameScene& game, const char* taskName, std::uint32_t priority)
+LiveObject::LiveObject(GameScene& game, const char* taskName, std::uint32_t priority)
     : N5aTask(taskName ? taskName : "StaticObject", priority, 1)
     , game(game) {}
 
-StaticObject::~StaticObject() {
+LiveObject::~LiveObject() {
     ObjectLoader::Instance().Forget(*this);
     if (removalCountdown > 1)
         RemoveDescription();
@@ -31,31 +31,31 @@ StaticObject::~StaticObject() {
 
 // ---- Place
 
-void StaticObject::SetOrientation(const N5mQuaternion& newOrientation) {
+void LiveObject::SetOrientation(const N5mQuaternion& newOrientation) {
     newOrientation.Normalize(orientation);
 }
 
-float StaticObject::GetRadius() const {
+float LiveObject::GetRadius() const {
     const N5tNode* node = model;
     return node ? node->centre.Length() + node->radius : radius.load();
 }
 
-void StaticObject::SetDimensions(const N5mVector& newDimensions) {
+void LiveObject::SetDimensions(const N5mVector& newDimensions) {
     dimensions = newDimensions;
     radius = dimensions.Length() / 2;
 }
 
-double StaticObject::GetLocationTurn() const {
+double LiveObject::GetLocationTurn() const {
     const bool turns = GetGlobalPhysicsFlags() & TurnWithPlanets && game.starSystem;
     return turns ? game.starSystem->RotationRate(position) * game.clock.frameTime : 0;
 }
 
-TVector<double> StaticObject::TurnWithLocation(const TVector<double>& place) const {
+TVector<double> LiveObject::TurnWithLocation(const TVector<double>& place) const {
     const double angle = GetLocationTurn();
     return angle == 0 ? place : TurnWithGlobe(place, angle);
 }
 
-double StaticObject::RotateWithLocation() {
+double LiveObject::RotateWithLocation() {
     position = TurnWithLocation(position);
     constexpr double least = 2e-5; // radians: the float numbers of an orientation lose less than that
     pendingTurn += GetLocationTurn();
@@ -67,7 +67,7 @@ double StaticObject::RotateWithLocation() {
 
 // ---- The record
 
-void StaticObject::InitFromDescription(dmLocationObject* record) {
+void LiveObject::InitFromDescription(dmLocationObject* record) {
     ForgetDescription();
     description = record;
     if (!record)
@@ -82,7 +82,7 @@ void StaticObject::InitFromDescription(dmLocationObject* record) {
     stealth = record->HasStealth();
 }
 
-void StaticObject::ForgetDescription() {
+void LiveObject::ForgetDescription() {
     dmLocationObject* record = GetDescription();
     if (record && record->events == this)
         record->events = nullptr;
@@ -99,7 +99,7 @@ static void SetPlace(dmLocationObject& record, const TVector<double>& position) 
     }
 }
 
-void StaticObject::SaveToDescription() {
+void LiveObject::SaveToDescription() {
     dmLocationObject* record = GetDescription();
     if (!record)
         return;
@@ -110,33 +110,33 @@ void StaticObject::SaveToDescription() {
     record->SetStealth(stealth);
 }
 
-void StaticObject::SaveState(dmLocationObject& record) {
+void LiveObject::SaveState(dmLocationObject& record) {
     if (&record == GetDescription() && position.Length() > 1) // one at the centre has not been placed yet
         SaveToDescription();
 }
 
 // ---- The end
 
-void StaticObject::Update() {
+void LiveObject::Update() {
     if (removalCountdown != 0 && !IsBusy() && removalCountdown-- == 2)
         RemoveFromWorld();
 }
 
-void StaticObject::RemoveFromWorld() {
+void LiveObject::RemoveFromWorld() {
     if (IsBusy())
         return;
     RemoveDescription();
     Destroy();
 }
 
-void StaticObject::RemoveDescription() {
+void LiveObject::RemoveDescription() {
     dmLocationObject* record = GetDescription();
     ForgetDescription();
     if (record && record->location)
         record->location->RemoveObject(record);
 }
 
-void StaticObject::Destroy() {
+void LiveObject::Destroy() {
     if (!IsBusy()) {
         flags = Deleting;
         return;
@@ -150,7 +150,7 @@ void StaticObject::Destroy() {
 
 // ---- Missiles. Launchers come and go while they are told.
 
-void StaticObject::SetStealth(bool on) {
+void LiveObject::SetStealth(bool on) {
     if (std::exchange(stealth, on) == on)
         return;
     if (on)
@@ -159,7 +159,7 @@ void StaticObject::SetStealth(bool on) {
         OnStealthOff();
 }
 
-void StaticObject::SetEvading(bool on) {
+void LiveObject::SetEvading(bool on) {
     evading = on;
     const TArray<GuidedMissile*> told = guidedMissiles; // they leave the list as they turn away
     for (GuidedMissile* missile : told)
@@ -167,7 +167,7 @@ void StaticObject::SetEvading(bool on) {
             missile->OnTargetEvaded(*this);
 }
 
-void StaticObject::AddGuidedMissile(GuidedMissile& missile, float timeToImpact, float turnRate) {
+void LiveObject::AddGuidedMissile(GuidedMissile& missile, float timeToImpact, float turnRate) {
     if (guidedMissiles.IndexOf(&missile) >= 0)
         return;
     guidedMissiles.Add(&missile);
@@ -176,14 +176,14 @@ void StaticObject::AddGuidedMissile(GuidedMissile& missile, float timeToImpact, 
     OnGuidedMissileAdded();
 }
 
-void StaticObject::RemoveGuidedMissile(GuidedMissile& missile) {
+void LiveObject::RemoveGuidedMissile(GuidedMissile& missile) {
     const int index = guidedMissiles.IndexOf(&missile);
     if (index >= 0)
         guidedMissiles.RemoveAt(static_cast<std::uint32_t>(index));
     OnGuidedMissileRemoved();
 }
 
-void StaticObject::NotifyGuidedMissiles(StaticObject* decoy, float probability) {
+void LiveObject::NotifyGuidedMissiles(LiveObject* decoy, float probability) {
     const TArray<GuidedMissile*> told = guidedMissiles; // they leave the list as they turn away
     for (GuidedMissile* missile : told)
         missile->OnTargetDecoyed(*this, decoy, probability);
