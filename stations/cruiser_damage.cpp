@@ -166,13 +166,12 @@ MultitargetObject::TargetPoint Cruiser::GetTargetPoint(int index) const {
     return {GetPosition() + Widen(ToWorld(GetOrientation(), node.position)), node.radius, node.IsDestroyed()};
 }
 
-// A tower is shown with the system next to it, unless it is a large gun.
+// A tower belongs to the system next to it, unless it is a large gun.
 int Cruiser::GetTargetSystem(int index) const {
     const auto place = static_cast<std::size_t>(index), systems = systemNodes.size();
-    if (place < systems)
-        return index;
-    const TowerGuns& tower = *GetTowers()[place - systems];
-    return tower.IsMainCaliber() ? int{None} : FindSystemNear(tower.GetPosition());
+    if (place < systems || GetTowers()[place - systems]->IsMainCaliber())
+        return None;
+    return FindSystemNear(GetTowers()[place - systems]->GetPosition());
 }
 
 bool Cruiser::IsMainGun(int group) const {

@@ -160,6 +160,9 @@ TEST_F(Cruisers, LightUpWhereTheirForceFieldIsHit) {
 TEST_F(Cruisers, LoseTheirGunsOneByOne) {
     ASSERT_EQ(cruiser->GetTowers().size(), 6u);
     ASSERT_EQ(cruiser->GetTargetCount(), 5 + 6);
+    for (int part = 0; part < 5 + 6; ++part)
+        EXPECT_EQ(cruiser->GetTargetSystem(part) == MultitargetObject::None, part < 5)
+            << "keys go from system to system, and from each to its guns";
     for (int turret = 0; turret < 6; ++turret) {
         const bool isLast = turret == 5;
         cruiser->SetNodeArmour(FirstTurretNode + turret, 600);
