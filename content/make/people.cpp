@@ -7,13 +7,30 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <ranges>
 
 // The people of the game: models in metres that stand on the ground and look along y, z up. Each surface has
 // one colour and hangs on one bone.
 
 namespace {
 
-enum Bone : int { Hips, Chest, Head, Mouth, ArmL, ForearmL, ArmR, ForearmR, Jaw, BoneCount };
+enum Bone : int {
+    Hips,
+    Chest,
+    Head,
+    Mouth,
+    ArmL,
+    ForearmL,
+    ArmR,
+    ForearmR,
+    Jaw,
+    EyeL,
+    EyeR,
+    Lids, // the upper ones, which turn about the middle of both eyes
+    BoneCount
+};
+constexpr N5mVector Eye{0.031f, 0.0725f, 1.634f}; // the right one
+constexpr float EyeSize = 0.0155f;
 constexpr struct {
     const char* name;
     int parent;
@@ -28,6 +45,9 @@ constexpr struct {
     {"ArmR", Chest, {0.178f, 0, 1.39f}},
     {"ForearmR", ArmR, {0.235f, 0, 1.13f}},
     {"BoneMasseter", Head, {0, 0.03f, 1.61f}},
+    {"EyeL", Head, {-Eye.x, Eye.y, Eye.z}},
+    {"EyeR", Head, Eye},
+    {"Lids", Head, {0, Eye.y, Eye.z}},
 };
 static_assert(std::size(Bones) == BoneCount);
 constexpr bool IsMovedByAnimations(int bone) { return bone != Mouth && bone != Jaw; }
@@ -38,7 +58,7 @@ N5mVector PlaceInParent(int bone) {
 
 struct Look {
     const char* name;
-    ModelColour skin, hair, jacket, trousers, lips;
+    ModelColour skin, hair, jacket, trousers, lips, iris;
     float width; // of the body, times the usual one
     enum Hair { Long, Bald, Short } cut;
     bool bearded;
@@ -50,6 +70,7 @@ constexpr Look Looks[] = {
      {40, 92, 104, 40},
      {44, 46, 56, 40},
      {170, 76, 74, 40},
+     {62, 104, 74, 220},
      0.9f,
      Look::Long,
      false},
@@ -59,6 +80,7 @@ constexpr Look Looks[] = {
      {178, 104, 38, 40},
      {70, 62, 54, 40},
      {142, 84, 72, 40},
+     {72, 104, 138, 220},
      1.12f,
      Look::Bald,
      true},
@@ -68,6 +90,7 @@ constexpr Look Looks[] = {
      {112, 40, 60, 40},
      {36, 34, 44, 40},
      {112, 58, 52, 40},
+     {86, 50, 26, 220},
      1,
      Look::Short,
      false},
@@ -77,6 +100,7 @@ constexpr Look Looks[] = {
      {64, 92, 46, 40},
      {52, 44, 40, 40},
      {168, 92, 84, 40},
+     {92, 128, 140, 220},
      1.2f,
      Look::Short,
      true},
@@ -86,12 +110,23 @@ constexpr Look Looks[] = {
      {48, 54, 62, 40},
      {44, 46, 56, 40},
      {88, 96, 104, 40},
+     {60, 66, 74, 220},
      1,
      Look::Short,
      false},
 };
 
 // ---- Shapes
+
+// Shapes are made for ships: what is smaller than a millimetre is left out there.
+constexpr float Enlarged = 20;
+
+Shape Turn(std::vector<Turning> profile, int sides) {
+    for (auto& [z, radius] : profile)
+        z *= Enlarged, radius *= Enlarged;
+    return Lathe(profile, sides, Enlarged)
+        .Placed(N5mMatrix().Scaling(1 / Enlarged, 1 / Enlarged, 1 / Enlarged));
+}
 
 Shape Ball(const N5mVector& centre, const N5mVector& radii, int sides = 14) {
     std::vector<Turning> profile;
@@ -102,11 +137,11 @@ Shape Ball(const N5mVector& centre, const N5mVector& radii, int sides = 14) {
     N5mMatrix place;
     place.Scaling(radii.x, radii.y, radii.z);
     place.t = centre;
-    return Lathe(profile, sides, 1).Placed(place);
+    return Turn(profile, sides).Placed(place);
 }
 
 // From one place to another, with round ends.
-Shape Limb(const N5mVector& from, const N5mVector& to, float thick, float thin) {
+Shape Limb(const N5mVector& from, const N5mVector& to, float thick, float thin, int sides = 10) {
     const N5mVector way = to - from;
     const float length = way.Length();
     std::vector<Turning> profile;
@@ -118,10 +153,12 @@ Shape Limb(const N5mVector& from, const N5mVector& to, float thick, float thin) 
         profile.push_back({length + part * thin, thin * std::sqrt(1 - part * part)});
     N5mMatrix lean;
     lean.z = way * (1 / length);
-    N5mVector::Normalize(lean.x, N5mVector{1, 0, -lean.z.x / lean.z.z});
+    const bool isLevel = std::abs(lean.z.z) < 0.5f;
+    N5mVector::Normalize(lean.x,
+                         isLevel ? N5mVector{-lean.z.y, lean.z.x, 0} : N5mVector{1, 0, -lean.z.x / lean.z.z});
     lean.z.Cross(lean.y, lean.x);
     lean.t = from;
-    return Lathe(profile, 10, 1).Placed(lean);
+    return Turn(profile, sides).Placed(lean);
 }
 
 struct Piece {
@@ -133,18 +170,76 @@ struct Surface {
     std::vector<Piece> pieces;
 };
 
+// A palm that looks at the thigh, and fingers that are bent a little, as of somebody who holds nothing.
+std::vector<Shape> MakeHand(float side) {
+    const auto at = [side](float in, float ahead, float up) {
+        return N5mVector{side * (0.24f - in), 0.054f + ahead, 0.85f + up};
+    };
+    std::vector<Shape> hand{Ball(at(0, 0, -0.03f), {0.0145f, 0.037f, 0.05f}, 12)};
+    const auto addFinger = [&](const N5mVector& root, const N5mVector& joint, const N5mVector& tip,
+                               float thick) {
+        hand.push_back(Limb(root, joint, thick, thick * 0.92f, 8));
+        hand.push_back(Limb(joint, tip, thick * 0.92f, thick * 0.75f, 8));
+    };
+    for (int i = 0; i < 4; ++i) {
+        const float ahead = 0.026f - 0.0175f * static_cast<float>(i), length = i == 3   ? 0.8f
+                                                                               : i == 1 ? 1.1f
+                                                                                        : 1;
+        addFinger(at(0, ahead, -0.06f), at(0.006f, ahead * 1.08f, -0.062f - 0.038f * length),
+                  at(0.024f, ahead * 1.05f, -0.062f - 0.064f * length), 0.0092f);
+    }
+    addFinger(at(0.004f, 0.024f, -0.012f), at(0.016f, 0.046f, -0.038f), at(0.024f, 0.048f, -0.066f), 0.0105f);
+    return hand;
+}
+
+// Half a ball that looks up, leaning back by so many degrees: a lid.
+Shape Lid(const N5mVector& centre, float radius, float leaning) {
+    std::vector<Turning> profile{{0, 0.001f}};
+    for (int i = 0; i <= 6; ++i) {
+        const float angle = static_cast<float>(i) * 3.14159265f / 12;
+        profile.push_back({radius * std::sin(angle), std::max(radius * std::cos(angle), 0.0002f)});
+    }
+    return Turn(profile, 18).Turned('x', static_cast<double>(leaning)).Moved(centre.x, centre.y, centre.z);
+}
+
+// Lids leave free what a calm look shows. A dark line under the upper one are the lashes.
+void AddEye(float side, Surface& skin, Surface& hair, Surface& white, Surface& iris, Surface& black) {
+    const Bone eye = side < 0 ? EyeL : EyeR;
+    const N5mVector centre = Bones[eye].place;
+    const auto disc = [&](float over, float width) {
+        const float radius = EyeSize + over;
+        std::vector<Turning> profile{{0, 0.0002f}};
+        for (const float part : {1.0f, 0.7f, 0.35f, 0.02f})
+            profile.push_back({std::sqrt(radius * radius - width * part * width * part), width * part});
+        return Turn(profile, 18).Turned('x', -90).Moved(centre.x, centre.y, centre.z);
+    };
+    white.pieces.push_back({eye, Ball(centre, {EyeSize, EyeSize, EyeSize}, 20)});
+    iris.pieces.push_back({eye, disc(0.0003f, 0.0068f)});
+    black.pieces.push_back({eye, disc(0.0006f, 0.003f)});
+    skin.pieces.push_back({Lids, Lid(centre, EyeSize + 0.0017f, 30)});
+    black.pieces.push_back({Lids, Lid(centre, EyeSize + 0.0009f, 25)});
+    skin.pieces.push_back({Head, Lid(centre, EyeSize + 0.0012f, 180 - 30)});
+    // The brow goes down outwards, in two pieces.
+    const auto brow = [&](float x, float y, float z) { return N5mVector{side * x, y, z}; };
+    hair.pieces.push_back(
+        {Head, Limb(brow(0.032f, 0.0865f, 1.6625f), brow(0.0165f, 0.091f, 1.661f), 0.0034f, 0.0032f, 8)});
+    hair.pieces.push_back(
+        {Head, Limb(brow(0.032f, 0.0865f, 1.6625f), brow(0.048f, 0.077f, 1.658f), 0.0034f, 0.0018f, 8)});
+}
+
 std::vector<Surface> MakeBody(const Look& look) {
     const float w = look.width;
     Surface hair{look.hair, {}}, skin{look.skin, {}}, jacket{look.jacket, {}}, trousers{look.trousers, {}},
-        boots{{30, 28, 30, 130}, {}}, white{{236, 234, 228, 200}, {}}, iris{{34, 40, 48, 230}, {}},
+        boots{{30, 28, 30, 130}, {}}, white{{236, 234, 228, 200}, {}}, iris{look.iris, {}},
         lips{look.lips, {}};
 
     // Halves of widths from the hips to the neck, and how far the body goes forward and back there.
     jacket.pieces.push_back({Chest, Body({{0.9f, 0.165f * w, 0.105f * w, 0.11f * w},
                                           {1.05f, 0.15f * w, 0.1f * w, 0.09f * w},
                                           {1.25f, 0.185f * w, 0.125f * w, 0.105f * w},
-                                          {1.4f, 0.2f * w, 0.1f * w, 0.1f * w},
-                                          {1.46f, 0.12f * w, 0.07f, 0.08f},
+                                          {1.39f, 0.206f * w, 0.1f * w, 0.1f * w},
+                                          {1.435f, 0.188f * w, 0.085f * w, 0.09f * w},
+                                          {1.466f, 0.12f * w, 0.066f, 0.078f},
                                           {1.49f, 0.062f, 0.055f, 0.065f}},
                                          1, 18, 3)});
     trousers.pieces.push_back({Hips, Ball({0, 0, 0.89f}, {0.158f * w, 0.1f * w, 0.1f})});
@@ -154,7 +249,6 @@ std::vector<Surface> MakeBody(const Look& look) {
                         wrist{side * 0.24f, 0.05f, 0.88f};
         jacket.pieces.push_back({arm, Limb(shoulder, elbow, 0.06f * w, 0.045f * w)});
         jacket.pieces.push_back({forearm, Limb(elbow, wrist, 0.046f * w, 0.035f)});
-        skin.pieces.push_back({forearm, Ball({side * 0.24f, 0.06f, 0.82f}, {0.026f, 0.042f, 0.065f}, 10)});
         trousers.pieces.push_back(
             {Hips, Limb({side * 0.09f, 0, 0.86f}, {side * 0.1f, 0.01f, 0.48f}, 0.085f * w, 0.058f)});
         trousers.pieces.push_back(
@@ -163,15 +257,14 @@ std::vector<Surface> MakeBody(const Look& look) {
         boots.pieces.push_back(
             {Hips, Limb({side * 0.1f, 0, 0.25f}, {side * 0.1f, 0, 0.07f}, 0.058f, 0.052f)});
 
-        const float eye = side * 0.031f;
-        white.pieces.push_back({Head, Ball({eye, 0.079f, 1.635f}, {0.0155f, 0.012f, 0.0095f}, 10)});
-        iris.pieces.push_back({Head, Ball({eye, 0.0885f, 1.635f}, {0.0068f, 0.004f, 0.0075f}, 8)});
-        hair.pieces.push_back({Head, Ball({eye * 1.05f, 0.083f, 1.662f}, {0.018f, 0.008f, 0.003f}, 8)});
+        AddEye(side, skin, hair, white, iris, boots);
+        for (Shape& finger : MakeHand(side))
+            skin.pieces.push_back({forearm, std::move(finger)});
     }
     lips.pieces.push_back({Mouth, Ball(Bones[Mouth].place, {0.023f, 0.009f, 0.0045f}, 12)});
 
     if (look.cut != Look::Bald)
-        hair.pieces.push_back({Head, Ball({0, -0.034f, 1.695f}, {0.086f, 0.112f, 0.085f}, 18)});
+        hair.pieces.push_back({Head, Ball({0, -0.034f, 1.695f}, {0.086f, 0.1185f, 0.085f}, 30)});
     if (look.cut == Look::Long) {
         for (const float side : {-1.0f, 1.0f})
             hair.pieces.push_back({Head, Ball({side * 0.072f, 0.0f, 1.6f}, {0.018f, 0.045f, 0.105f}, 12)});
@@ -179,7 +272,9 @@ std::vector<Surface> MakeBody(const Look& look) {
     }
     if (look.bearded) {
         hair.pieces.push_back({Head, Ball({0, 0.062f, 1.518f}, {0.046f, 0.038f, 0.028f})});
-        hair.pieces.push_back({Head, Ball({0, 0.094f, 1.578f}, {0.028f, 0.01f, 0.006f}, 10)});
+        for (const float side : {-1.0f, 1.0f}) // the moustache
+            hair.pieces.push_back({Head, Limb({side * 0.004f, 0.096f, 1.5775f},
+                                              {side * 0.027f, 0.087f, 1.5705f}, 0.0062f, 0.0035f, 8)});
     }
     return {hair, skin, jacket, trousers, boots, white, iris, lips}; // the hair comes first
 }
@@ -200,10 +295,18 @@ std::vector<Patch> MakeFace() {
                              {1.748f, 0.03f, 0.03f, 0.04f}},
                             1, 22, 3);
     const Shape neck = Limb({0, -0.012f, 1.44f}, {0, -0.005f, 1.56f}, 0.05f, 0.048f);
+    const Shape nose = Body({{1.5855f, 0.006f, 0.099f, -0.07f},
+                             {1.5885f, 0.0125f, 0.1065f, -0.07f},
+                             {1.595f, 0.0145f, 0.113f, -0.07f},
+                             {1.603f, 0.012f, 0.115f, -0.07f},
+                             {1.62f, 0.009f, 0.1055f, -0.07f},
+                             {1.638f, 0.009f, 0.0965f, -0.07f},
+                             {1.655f, 0.011f, 0.087f, -0.07f}},
+                            1, 16, 3);
     const auto ear = [](float x) { return Ball({x, -0.005f, 1.625f}, {0.01f, 0.018f, 0.028f}, 10); };
     return {{head, 0.01f, 0.26f, 0.72f, 0.73f},
             {neck, 0.01f, 0.01f, 0.72f, 0.23f},
-            {Ball({0, 0.1f, 1.605f}, {0.0115f, 0.016f, 0.022f}, 10), 0.75f, 0.01f, 0.24f, 0.31f}, // the nose
+            {nose, 0.75f, 0.01f, 0.24f, 0.31f},
             {ear(-0.076f), 0.75f, 0.34f, 0.24f, 0.31f},
             {ear(0.076f), 0.75f, 0.67f, 0.24f, 0.31f}};
 }
@@ -299,7 +402,9 @@ void WriteMesh(ModelWriter& file, const char* name, const std::string& texture,
 
 void AddMesh(const Shape& shape, Bone bone, std::vector<PersonVertex>& vertices,
              std::vector<std::int16_t>& indices) {
-    const MeshShape mesh = MakeMesh(shape, 80);
+    MeshShape mesh = MakeMesh(shape.Placed(N5mMatrix().Scaling(Enlarged, Enlarged, Enlarged)), 80);
+    for (MeshVertex& vertex : mesh.vertices)
+        vertex.position *= 1 / Enlarged;
     for (const auto& triangle : mesh.triangles)
         for (const std::uint16_t index : triangle)
             indices.push_back(static_cast<std::int16_t>(vertices.size() + index));
@@ -369,34 +474,83 @@ std::string WritePerson(const Look& look, const std::vector<Surface>& body) {
 // ---- Movements: how far bones are turned at some moments, in degrees about x, y and z
 
 struct Pose {
-    float time; // seconds
-    std::vector<std::pair<Bone, N5mVector>> turns;
+    float time;                                    // seconds
+    std::vector<std::pair<Bone, N5mVector>> turns; // both eyes turn as the left one
 };
+// Whoever does nothing has one hand in the other.
+const std::vector<std::pair<Bone, N5mVector>> AtRest = {
+    {ArmL, {-7, 7, -27}}, {ForearmL, {64, 9, -39}}, {ArmR, {-4, -6, 25}}, {ForearmR, {68, -6, 38}}};
 const struct {
     const char* name;
     std::vector<Pose> poses;
+    std::vector<float> blinks; // seconds
 } Movements[] = {
     {"idle",
      {{0, {}},
-      {1.5f, {{Chest, {-1.2f, 0, 1}}, {Head, {1, 0, 5}}, {ArmL, {1, 0, 0}}, {ArmR, {-1, 0, 0}}}},
-      {3, {{Chest, {0.4f, 0.8f, 0}}, {Head, {0, 0, 3}}}},
-      {4.5f, {{Chest, {-1.2f, 0, -1}}, {Head, {1.5f, 0, -6}}, {ArmL, {-1, 0, 0}}, {ArmR, {1, 0, 0}}}},
-      {6, {}}}},
+      {1.5f, {{Chest, {-1.2f, 0, 1}}, {Head, {1, 0, 5}}}},
+      {1.7f, {{Chest, {-1, 0, 1}}, {Head, {1, 0, 5}}, {EyeL, {0, 0, 9}}}},
+      {2.6f, {{Chest, {0, 0.5f, 0}}, {Head, {0, 0, 4}}, {EyeL, {0, 0, 8}}}},
+      {2.75f, {{Chest, {0.2f, 0.6f, 0}}, {Head, {0, 0, 3}}}},
+      {4.5f, {{Chest, {-1.2f, 0, -1}}, {Head, {1.5f, 0, -6}}, {EyeL, {-3, 0, -4}}}},
+      {6, {}}},
+     {0.9f, 4.1f}},
     {"look",
      {{0, {}},
-      {0.7f, {{Head, {0, 0, 32}}, {Chest, {0, 0, 6}}}},
-      {1.9f, {{Head, {3, 0, 30}}, {Chest, {0, 0, 6}}}},
+      {0.25f, {{Head, {0, 0, 8}}, {EyeL, {0, 0, 18}}}},
+      {0.7f, {{Head, {0, 0, 32}}, {Chest, {0, 0, 6}}, {EyeL, {0, 0, 6}}}},
+      {1.9f, {{Head, {3, 0, 30}}, {Chest, {0, 0, 6}}, {EyeL, {-4, 0, 0}}}},
+      {2.15f, {{Head, {2, 0, 18}}, {Chest, {0, 0, 4}}, {EyeL, {0, 0, -18}}}},
       {2.8f, {{Head, {-2, 0, -22}}, {Chest, {0, 0, -4}}}},
-      {3.6f, {}}}},
+      {3.6f, {}}},
+     {0.35f, 2.3f}},
     {"talk",
      {{0, {}},
-      {0.5f, {{Head, {5, 0, 3}}, {ArmR, {14, 0, 0}}, {ForearmR, {52, 0, -12}}}},
-      {1.1f, {{Head, {-3, 2, -2}}, {ArmR, {18, 0, 0}}, {ForearmR, {68, 0, 10}}, {Chest, {1, 0, 2}}}},
-      {1.8f, {{Head, {4, 0, -4}}, {ArmR, {12, 0, 0}}, {ForearmR, {50, 0, -6}}, {ForearmL, {18, 0, 0}}}},
-      {2.6f, {{Head, {-2, -2, 3}}, {ArmL, {10, 0, 0}}, {ForearmL, {55, 0, 8}}, {ForearmR, {24, 0, 0}}}},
-      {3.4f, {{Head, {3, 0, 0}}, {ForearmL, {20, 0, 0}}}},
-      {4, {}}}},
+      {0.5f,
+       {{Head, {5, 0, 3}},
+        {ArmL, {-6, 4, -5}},
+        {ForearmL, {30, -4, -11}},
+        {ArmR, {14, 0, 0}},
+        {ForearmR, {52, 0, 12}}}},
+      {1.1f,
+       {{Head, {-3, 2, -2}},
+        {Chest, {1, 0, 2}},
+        {ArmL, {-6, 4, -5}},
+        {ForearmL, {26, -4, -11}},
+        {ArmR, {18, 0, 0}},
+        {ForearmR, {68, 0, 10}}}},
+      {1.8f,
+       {{Head, {4, 0, -4}},
+        {ArmL, {-2, 4, -5}},
+        {ForearmL, {34, -4, -11}},
+        {ArmR, {12, 0, 4}},
+        {ForearmR, {50, 0, 16}}}},
+      {2.6f,
+       {{Head, {-2, -2, 3}},
+        {ArmL, {10, 0, 0}},
+        {ForearmL, {55, 0, -8}},
+        {ArmR, {4, 0, 5}},
+        {ForearmR, {40, 0, 14}}}},
+      {3.4f, {{Head, {3, 0, 0}}, {ArmL, {0, 4, -14}}, {ForearmL, {52, 4, -24}}}},
+      {4, {}}},
+     {1.3f, 3}},
 };
+
+N5mVector GetTurn(const Pose& pose, Bone bone) {
+    for (const auto* turns : {&pose.turns, &AtRest})
+        for (const auto& [turned, angles] : *turns)
+            if (turned == (bone == EyeR ? EyeL : bone))
+                return angles;
+    return {};
+}
+
+N5mVector GetTurn(const std::vector<Pose>& poses, Bone bone, float time) {
+    const auto next = std::ranges::find_if(poses, [time](const Pose& pose) { return pose.time >= time; });
+    if (next == poses.begin())
+        return GetTurn(*next, bone);
+    const Pose& before = *std::prev(next);
+    const float part = (time - before.time) / (next->time - before.time);
+    return GetTurn(before, bone) * (1 - part) + GetTurn(*next, bone) * part;
+}
 
 std::string Number(float number) {
     char text[32];
@@ -404,16 +558,26 @@ std::string Number(float number) {
     return text;
 }
 
-std::string WriteMovement(const std::vector<Pose>& poses) {
+std::string WriteMovement(const std::vector<Pose>& poses, const std::vector<float>& blinks) {
+    constexpr float closing = 0.06f, opening = 0.14f; // seconds
+    constexpr N5mVector closed{-52, 0, 0};
+    std::vector<float> times;
+    for (const Pose& pose : poses)
+        times.push_back(pose.time);
+    for (const float blink : blinks)
+        times.insert(times.end(), {blink - closing, blink, blink + opening});
+    std::ranges::sort(times);
+
     std::string text = "{ ANIM flags\n 0\n}\n";
-    for (const Pose& pose : poses) {
-        text += "{ FRAM at\n" + Number(pose.time) + "\n " + std::to_string(BoneCount - 2) + "\n";
+    for (const float time : times) {
+        const auto count = std::ranges::count_if(std::views::iota(0, +BoneCount), IsMovedByAnimations);
+        text += "{ FRAM at\n" + Number(time) + "\n " + std::to_string(count) + "\n";
         for (int bone = 0; bone < BoneCount; ++bone) {
             if (!IsMovedByAnimations(bone))
                 continue;
-            const auto turn = std::ranges::find(pose.turns, bone, [](const auto& t) { return int(t.first); });
+            const bool isClosed = bone == Lids && std::ranges::find(blinks, time) != blinks.end();
             const N5mVector angles =
-                (turn == pose.turns.end() ? N5mVector() : turn->second) * (3.14159265f / 180);
+                (isClosed ? closed : GetTurn(poses, Bone(bone), time)) * (3.14159265f / 180);
             const N5mQuaternion q = N5mQuaternion::FromAngles(angles.x, angles.y, angles.z);
             const N5mVector place = PlaceInParent(bone);
             text += std::string(Bones[bone].name) + ",";
@@ -456,7 +620,7 @@ void MakePeople(const Path& game) {
         WriteBytes(game / "Models" / "People" / (name + ".tga"), PaintTints(body));
         WriteBytes(game / "Models" / "People" / (name + "Face.tga"), PaintFace(look.skin));
     }
-    for (const auto& [name, poses] : Movements)
-        WriteBytes(game / "Anim" / (std::string(name) + ".N5A"), WriteMovement(poses));
+    for (const auto& [name, poses, blinks] : Movements)
+        WriteBytes(game / "Anim" / (std::string(name) + ".N5A"), WriteMovement(poses, blinks));
     WriteBytes(game / "LipSync" / "face.mim", WriteMouth());
 }
