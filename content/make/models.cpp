@@ -28,11 +28,11 @@ ModelPart SpeedTunnel() {
 // Each model has a folder of its own: its description and other files that belong to it come beside it.
 void MakeModels(const Path& game) {
     for (const ModelPart& model :
-         {Kestrel(), Goshawk(), Pelican(), Mule(), Station(), Saloon(), Bottle(), Port(), Gate(), Asteroid(),
-          Meteor(), Container(), Missile(), Bomb(), Cabin(), Rig(), GunTower(), Cruiser()})
+         {Kestrel(), Scorpion(), Goshawk(), Pelican(), Mule(), Station(), Saloon(), Bottle(), Port(), Gate(),
+          Asteroid(), Meteor(), Container(), Missile(), Bomb(), Cabin(), Rig(), GunTower(), Cruiser()})
         WriteBytes(game / "Models" / model.name / (model.name + ".n5t"), WriteModel(model));
     FarModels farModels(game / "Models" / "Textures");
-    for (const ModelPart& ship : {Kestrel(), Goshawk(), Pelican(), Mule()})
+    for (const ModelPart& ship : {Kestrel(), Scorpion(), Goshawk(), Pelican(), Mule()})
         WriteBytes(game / "Models" / ship.name / "Far.n5t", farModels.Write(ship));
     farModels.WritePictures();
     for (const ModelPart& model : {ClosedDome(), OpenDome(), BrokenDome(), DomePiece()})
@@ -56,6 +56,7 @@ void MakeModels(const Path& game) {
     WriteBytes(game / "Models" / "Asteroids" / "Asteroids.n5t", WriteParts(Asteroids()));
     // The burning air of an entry, and the field of races.
     for (const auto& [owner, radii] : {std::pair{"Kestrel", N5mVector{10.0f, 3.4f, 10.5f}},
+                                       {"Scorpion", {7.5f, 4.6f, 10.5f}},
                                        {"Goshawk", {10.5f, 4.1f, 13.7f}},
                                        {"Pelican", {19.6f, 4.2f, 12.3f}},
                                        {"Mule", {11.2f, 5.9f, 37.5f}},

@@ -12,6 +12,8 @@ inline const Surface steel{"COVERING", {"steel.txb", "plates_bumps.txb"}};
 inline const Surface teal{"COVERING", {"teal.txb", "plates_bumps.txb"}};
 inline const Surface sand{"COVERING", {"sand.txb", "plates_bumps.txb"}};
 inline const Surface umber{"COVERING", {"umber.txb", "plates_bumps.txb"}};
+inline const Surface shell{"COVERING", {"shell.txb", "plates_bumps.txb"}};
+inline const Surface venom{"COVERING", {"venom.txb", "plates_bumps.txb"}};
 inline const Surface machinery{"COVERING", {"machinery.txb", "small_plates_bumps.txb"}};
 inline const Surface inhabited{"COVERING", {"hull.txb", "plates_bumps.txb", "windows.txb"}};
 inline const Surface fire{"COVERING", {"black.tga", "", "fire.tga"}};
@@ -24,6 +26,7 @@ inline const Surface glass{"GLASS", {"glass.tga"}, 60};
 } // namespace surfaces
 
 ModelPart Kestrel();    // a light fighter, 18 metres long
+ModelPart Scorpion();   // another one, 17 metres long with its pincers
 ModelPart Goshawk();    // a heavy fighter, 24 metres long
 ModelPart Pelican();    // a bomber, 35 metres wide, with a turret
 ModelPart Mule();       // a freighter, 67 metres long

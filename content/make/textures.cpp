@@ -154,6 +154,8 @@ void MakeTextures(const Path& game) {
     write("teal.txb", PaintPlates(size, plates, {0.06f, 0.5f, 0.46f, 0.6f}, 0.5f));
     write("sand.txb", PaintPlates(size, plates, {0.58f, 0.51f, 0.36f, 0.35f}, 0.7f));
     write("umber.txb", PaintPlates(size, plates, {0.3f, 0.17f, 0.08f, 0.4f}, 0.6f));
+    write("shell.txb", PaintPlates(size, plates, {0.2f, 0.17f, 0.16f, 0.65f}, 0.6f));
+    write("venom.txb", PaintPlates(size, plates, {0.52f, 0.54f, 0.07f, 0.6f}, 0.6f));
     write("stripes.txb", PaintPlates(size, plates, {0.85f, 0.6f, 0.1f, 0.4f}, 0.9f));
     write("windows.txb", LitWindows(size, plates, 6));
     write("small_plates_bumps.txb", normals(PlateHeights(size, small)));
