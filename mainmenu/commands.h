@@ -11,7 +11,8 @@ enum : int {
     OpenMultiplayerPage = 3,
     OpenOptionsPage = 4,
     OpenCreditsPage = 5,
-    Exit = 6,
+    OpenProfilesPage = 6,
+    Exit = 7,
 
     // Saved games
     LeaveLoadPage = 16,

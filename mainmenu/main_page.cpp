@@ -13,7 +13,7 @@ constexpr std::size_t MultiplayerButton = 2;
 MainPage::MainPage(Menu& menu, MenuKit& kit)
     : MenuPage(menu, kit, "MainMenu", "main menu") {
     build.AddPanel("MainMenu", "static_panel_", "Texture_name");
-    const auto buttons = build.AddButtonColumn(6, MenuCommand::NewGame, "Texture_prs", {-0.03f, 0.001f});
+    const auto buttons = build.AddButtonColumn(7, MenuCommand::NewGame, "Texture_prs", {-0.03f, 0.001f});
     buttons[MultiplayerButton]->state = N5wgWindow::Disabled;
     build.AddStreaks();
 }

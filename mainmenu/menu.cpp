@@ -114,8 +114,7 @@ Menu::~Menu() {
 void Menu::MakePages(MenuStart start) {
     // In the order in which they are drawn.
     At(Page::Main) = std::make_unique<MainPage>(*this, *kit);
-    if (start & MenuProfiles)
-        At(Page::Profiles) = std::make_unique<ProfilePage>(*this, *kit);
+    At(Page::Profiles) = std::make_unique<ProfilePage>(*this, *kit);
     At(Page::Load) = std::make_unique<LoadPage>(*this, *kit);
     At(Page::Options) = std::make_unique<OptionsPage>(*this, *kit);
     At(Page::Audio) = std::make_unique<AudioPage>(*this, *kit);

@@ -41,7 +41,7 @@ public:
 
     enum class Page {
         Main,
-        Profiles, // only in a menu that opens with it
+        Profiles,
         Load,
         Options,
         Audio,

@@ -2,6 +2,7 @@
 
 #include "app/game_app.h"
 #include "app/players_folder.h"
+#include "engine/core/string_table.h"
 #include "engine/core/text.h"
 #include "mainmenu/double_click_list.h"
 #include "mainmenu/video_modes.h"
@@ -54,6 +55,7 @@ ProfilePage::ProfilePage(Menu& menu, MenuKit& kit)
     build.AddPanel("streak_button0", "streak_button0_");
     const auto buttons = build.AddButtonRow(
         {{MenuCommand::ExitFromProfiles}, {MenuCommand::DeleteProfile}, {MenuCommand::ChooseProfile}});
+    exitButton = buttons[0];
     deleteButton = buttons[1];
     chooseButton = buttons[2];
     profiles = build.AddList<DoubleClickListBox>("List_box_", MenuCommand::SelectProfile,
@@ -69,8 +71,18 @@ ProfilePage::ProfilePage(Menu& menu, MenuKit& kit)
 
 bool ProfilePage::OnCommand(int command) {
     switch (command) {
+    case MenuCommand::OpenProfilesPage:
+        hasWayBack = true;
+        exitButton->SetText(Localise("menu_back"));
+        FillProfileList();
+        SelectProfile(game.profile.name);
+        menu.Open(Menu::Page::Profiles);
+        return true;
     case MenuCommand::ExitFromProfiles:
-        menu.Send(MenuCommand::ExitFromGame);
+        if (hasWayBack)
+            menu.Open(Menu::Page::Main);
+        else
+            menu.Send(MenuCommand::ExitFromGame);
         return true;
     case MenuCommand::DeleteProfile:
         DeleteProfile();

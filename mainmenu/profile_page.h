@@ -12,6 +12,7 @@ public:
     bool OnCommand(int command) override;
     void OnFrame(float seconds) override;
     void OnKeyUp(int scanCode) override;
+    int GetWayBack() const override { return hasWayBack ? int(MenuCommand::ExitFromProfiles) : 0; }
 
 private:
     void FillProfileList();
@@ -22,7 +23,8 @@ private:
     void CreateProfile();
     void DeleteProfile();
 
-    N5wButtonWithText *deleteButton, *chooseButton, *createButton;
+    bool hasWayBack = false; // to the main page; at the start of the program there is none
+    N5wButtonWithText *exitButton, *deleteButton, *chooseButton, *createButton;
     DoubleClickListBox* profiles;
     std::unique_ptr<ArrowSelector> difficulty;
     N5wEditBox* nameBox;

@@ -45,6 +45,21 @@ TEST_F(Pages, AProfileIsMadeChosenAndDeleted) {
     EXPECT_EQ(game->profile.name, "Pilot");
 }
 
+TEST_F(Pages, AnotherPilotTakesOverWithoutANewStart) {
+    Open(MenuMain);
+    Click("Change pilot");
+    Type(escape);
+    Click("Change pilot");
+    Click("Back");
+    Click("Change pilot");
+    TypeName({48, 24, 48});
+    Click("Create");
+    Click("Fly");
+    EXPECT_TRUE(Sees("New game"));
+    EXPECT_EQ(game->profile.name, "bob");
+    EXPECT_FALSE(game->requests.quit);
+}
+
 TEST_F(Pages, TheLastProfileIsRememberedWhateverItsName) {
     for (const char* name : {"bob", "bob ", " bob", "\"bob\"", "'bob'", "\"", "a=b;c#d", "[bob]", "Zo\xeb"}) {
         RememberLastProfile(name);
