@@ -105,7 +105,8 @@ void RoomCamera::OnInput(std::uint32_t type, float value, float frameTime) {
     } else if (type < MouseX) {
         buttons.set(type - MousePressed);
         if (type == MousePressed + LeftButton) {
-            clicked = false;                                 // one that nobody took
+            clicked = false; // one that nobody took
+            pressesSomething = pointsAtSomething;
             clickTime = std::max(4 * frameTime, shortClick); // also when few pictures come in a second
         }
     } else if (type == MouseX || type == MouseY) {
@@ -120,7 +121,7 @@ void RoomCamera::OnInput(std::uint32_t type, float value, float frameTime) {
 
 void RoomCamera::LetGo() { buttons.reset(); }
 
-bool RoomCamera::TakeClick() { return std::exchange(clicked, false) && clickTime > 0; }
+bool RoomCamera::TakeClick() { return std::exchange(clicked, false) && (clickTime > 0 || pressesSomething); }
 
 void RoomCamera::Move(float time) {
     const bool alt = keys[LeftAlt] || keys[RightAlt], fast = keys[LeftShift] || keys[RightShift];
@@ -154,6 +155,7 @@ void RoomCamera::Update(float time, const N5wPoint& cursor, const std::bitset<25
         if (pitch != 0 || yaw != 0)
             Turn(pitch, yaw);
     }
-    if (buttons[LeftButton] && clickTime <= 0)
+    pressesSomething = pressesSomething && pointsAtSomething;
+    if (buttons[LeftButton] && clickTime <= 0 && !pressesSomething)
         Turn(-(cursor.y - 50) * turnToCursor * time, -(cursor.x - 50) * turnToCursor * time);
 }

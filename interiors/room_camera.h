@@ -46,7 +46,8 @@ public:
     void OnInput(std::uint32_t type, float value, float frameTime); // of the mouse
     void Update(float time, const N5wPoint& cursor, const std::bitset<256>& heldKeys);
     void LetGo();     // of the mouse's buttons: somebody else hears of their end
-    bool TakeClick(); // whether a short click has just ended
+    bool TakeClick(); // whether a short click has just ended, or any on something that can be clicked
+    void PointAt(bool something) { pointsAtSomething = something; }
 
 private:
     void Turn(float pitch, float yaw);
@@ -57,4 +58,7 @@ private:
     std::bitset<8> buttons; // of the mouse
     float clickTime = 0;    // seconds in which a release still is a click
     bool clicked = false;
+    // Whoever presses the left button on something means that, however long he does it; all others turn the
+    // eye.
+    bool pointsAtSomething = false, pressesSomething = false;
 };

@@ -179,6 +179,7 @@ void InteriorRoom::Pick() {
                                                     : InteriorMenu::CursorLook::Normal);
     if (isPerson)
         ShowName(people[number - 1].character);
+    camera.PointAt(isTalker || isObject);
     if (camera.TakeClick() && (isTalker || isObject))
         Choose(number);
 }
