@@ -171,8 +171,10 @@ int RoomPanel::FindHoveredButton() const {
 void RoomPanel::Update(float time, Interior& interior) {
     const dmInterior* const record = interior.GetInteriorRecord();
     const int button = panel->IsVisible() && record ? FindHoveredButton() : -1;
+    const int room = button >= 0 ? FindRoom(*record, button) : -1;
+    // Whoever is there sees it, and what hangs on its walls.
     IDirect3DTexture9* const shown =
-        button >= 0 ? interior.GetRoomPicture(FindRoom(*record, button)) : nullptr;
+        room != interior.GetCurrentRoomIndex() ? interior.GetRoomPicture(room) : nullptr;
     infoSlide.direction = shown ? -1.f : 1.f;
     if (shown)
         picture->textures[0] = shown;

@@ -67,18 +67,22 @@ N5String GetShownName(const dmEquipmentInfo& type) {
 
 struct WeaponRow {
     N5String name;
-    int count;
+    int count, missilesLeft;
 };
 std::vector<WeaponRow> CountWeapons(const ShipWeapons& weapons) {
     std::vector<WeaponRow> rows;
     for (const ShipWeapon& weapon : weapons) {
         const auto known = std::ranges::find(rows, weapon.WeaponName, &WeaponRow::name);
         if (known == rows.end())
-            rows.push_back({weapon.WeaponName, 1});
+            rows.push_back({weapon.WeaponName, 1, weapon.MissilesLeft});
         else
-            ++known->count;
+            ++known->count, known->missilesLeft += weapon.MissilesLeft;
     }
     return rows;
+}
+
+N5String NameSeveral(const N5String& name, int count) {
+    return count > 1 ? N5String::Format("%s * %d", name.CharPtr(), count) : name;
 }
 
 } // namespace
@@ -103,8 +107,7 @@ std::vector<Trade::Row> Trade::ListStock(Category category) const {
     std::vector<Row> rows;
     for (const auto& [first, count] : CountStock(category)) {
         const dmEquipmentInfo& type = *at.shop.items[first].typeRecord;
-        const N5String name = GetShownName(type);
-        rows.push_back({count > 1 ? N5String::Format("%s * %d", name.CharPtr(), count) : name, type.Name});
+        rows.push_back({NameSeveral(GetShownName(type), count), type.Name});
     }
     return rows;
 }
@@ -117,10 +120,12 @@ std::vector<Trade::Row> Trade::ListOwned(Category category) const {
         return rows;
     }
     if (category == Weapons) {
-        for (const auto& [name, count] : CountWeapons(at.ship.Weapons)) {
-            const dmEquipmentInfo* const type = at.world.FindEquipment(name);
+        for (const auto& [name, count, missilesLeft] : CountWeapons(at.ship.Weapons)) {
+            const auto* const type = dynamic_cast<const dmWeaponInfo*>(at.world.FindEquipment(name));
+            const N5String weapon = NameSeveral(type ? GetShownName(*type) : name, count);
+            const bool isLoaded = type && type->NumberMissiles > 0;
             rows.push_back(
-                {N5String::Format("%s * %d", (type ? GetShownName(*type) : name).CharPtr(), count), name});
+                {isLoaded ? N5String::Format("%s: %d", weapon.CharPtr(), missilesLeft) : weapon, name});
         }
         return rows;
     }

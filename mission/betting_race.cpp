@@ -16,6 +16,13 @@ static bool HasBookmaker(const Mission& mission) {
     return mission.characters->Find("Totalizator") != nullptr;
 }
 
+// Scripts write the racers' names in capitals.
+static std::string InPlainLetters(std::string name) {
+    std::transform(name.begin() + 1, name.end(), name.begin() + 1,
+                   [](char letter) { return char(letter | 32); });
+    return name;
+}
+
 bool Racing::Start(Mission& mission, const Bet& bet) {
     unsigned& cash = mission.characters->GetPlayer().persona.cash;
     const bool isKnown = std::ranges::any_of(Racers, [&](const char* name) { return bet.racer == name; });
@@ -49,7 +56,8 @@ void Racing::Settle(std::string_view winner) {
     const unsigned payout = bet.Settle(winner);
     const bool hasWon = bet.state == Bet::Won;
     cash += std::min(payout, std::numeric_limits<unsigned>::max() - cash);
-    const std::string news = FillIn(Localise(hasWon ? "pager_bet_won" : "pager_bet_lost"), winner);
+    const std::string news =
+        FillIn(Localise(hasWon ? "pager_bet_won" : "pager_bet_lost"), InPlainLetters(std::string(winner)));
     if (mission.game.scenario)
         mission.game.scenario->pager.Add(hasWon ? FillIn(news, std::to_string(payout)) : news);
 }

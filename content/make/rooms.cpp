@@ -215,7 +215,7 @@ std::string Shop() {
         for (const float x : {-3.0f, -1.4f})
             room.AddShape(Box(0.08f, 0.4f, 0.05f, 1).Moved(x, back + 0.25f, z - 0.16f), Steel);
     }
-    room.AddPicture({0.3f, back + 0.03f, 1.9f}, {3.2f, 0, 0}, {0, 0, 0.4f},
+    room.AddPicture({-0.75f, back + 0.03f, 1.9f}, {3.2f, 0, 0}, {0, 0, 0.4f},
                     {"sign_shop.tga", {0.45f, 1, 0.95f}, 1, 1.6f});
     room.AddBox({0.5f, back, 0}, {3.3f, back + 0.6f, 1.5f}, DarkPlates);
     for (const auto& [x, y] :

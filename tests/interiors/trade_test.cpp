@@ -20,9 +20,9 @@ TEST_F(Market, SellsWhatCanBePaidAndCarried) {
 
     const auto rows = trade.ListOwned(Trade::Weapons);
     ASSERT_EQ(rows.size(), 2u);
-    EXPECT_EQ(rows[0].text, "Gun * 2");
+    EXPECT_EQ(rows[0].text, "Gun * 2: 16");
     EXPECT_EQ(trade.Sell(Trade::Weapons, 0), Trade::Done);
-    EXPECT_EQ(trade.ListOwned(Trade::Weapons)[0].text, "Gun * 1");
+    EXPECT_EQ(trade.ListOwned(Trade::Weapons)[0].text, "Gun: 8");
     EXPECT_EQ(cash, 2000u - 2 * 101 - 400 + 50);
     EXPECT_EQ(trade.Sell(Trade::Weapons, 2), Trade::NothingThere);
 }
