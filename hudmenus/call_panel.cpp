@@ -112,7 +112,7 @@ void CallPanel::DrawHead() {
                place.headHeight / ScreenQuads::Aspect,
                0,
                0xFFFFFFFF,
-               {edge, edge, 1 - 2 * edge}});
+               {edge, edge, 1 - 2 * edge, 1 - 2 * edge}});
     quads.Draw(picture);
 }
 

@@ -13,6 +13,8 @@ namespace {
 
 constexpr DWORD NoteColour = DevMakeColor(80, 175, 151, 255);
 
+bool HasOwnSection() { return MenuLayout("BortMenu", HudMenuFile).HasElement("Position_"); }
+
 std::string DescribeTarget() {
     const dmLocationObject* const target = GetSelectedWorldObject();
     if (!target)
@@ -29,15 +31,18 @@ std::string DescribeTarget() {
 } // namespace
 
 ComputerWindow::ComputerWindow(FlightMenu& menu)
-    : MenuWindow(menu, "BortMenu") {
+    : MenuWindow(menu, HasOwnSection() ? "BortMenu" : "phone_communication_menu") {
+    const bool hasOwn =
+        HasOwnSection(); // else it stands in the phone's place, and its texts in that of answers
     MenuBuilder::Outline(*frame);
-    build.AddText("text_panel_name_", "text_panel_name_text", MenuWhite);
+    build.AddWindowPanels();
+    build.AddText("text_panel_name_", "", MenuWhite)->SetText(Localise("hud_computer_hold"));
     build.AddText("text_target_", "text_target_text", MenuWhite);
-    list = build.AddList<N5wListBox>("List_box_", HudCommand::SelectItem);
+    list = build.AddList<N5wListBox>(hasOwn ? "List_box_" : "List_box0_", HudCommand::SelectItem);
     MenuBuilder::Tighten(*list);
     nothing = build.AddText("nothing_", "nothing_text", NoteColour);
-    about = build.AddText("about_");
-    target = build.AddText("target_");
+    about = build.AddText(hasOwn ? "about_" : "List_box1_");
+    target = hasOwn ? build.AddText("target_") : about;
     about->vertical = target->vertical = N5wAlign::Start;
     build.AddButton("Button_close_window_", {HudCommand::CloseComputer, &build.kit.sounds.cancel});
 }
@@ -63,8 +68,9 @@ void ComputerWindow::Refresh(float seconds) {
     list->scrollBar->speed = seconds;
     list->GetCount() == 0 ? nothing->Show() : nothing->Hide();
     const int row = list->GetSelection();
-    about->SetText(row >= 0 ? descriptions[static_cast<std::size_t>(row)] : "");
     target->SetText(DescribeTarget());
+    if (row >= 0 || target != about)
+        about->SetText(row >= 0 ? descriptions[static_cast<std::size_t>(row)] : "");
 }
 
 bool ComputerWindow::OnCommand(int command) {

@@ -39,13 +39,25 @@ private:
 
 CompassWindow::CompassWindow(FlightMenu& menu)
     : MenuDrawer(menu, "compas_radar_menu", HudCommand::ToggleCompass)
-    , radar(new Radar(game, build.layout.GetPlace("radar_"))) {
+    , radar(new Radar(game, FindRadarPlace())) {
     frame->AddChild(radar);
+    if (build.layout.HasElement("Axes_"))
+        axes.push_back(build.AddPanel("RadarAxisMenuWindow", "Axes_"));
     for (int i = 0; i < AxisCount; ++i) {
-        names.push_back(build.AddText(Numbered("text%d_", i), Numbered("text%d_text", i)));
-        speeds.push_back(build.AddText(Numbered("speed%d_", i), "", MenuWhite));
+        axes.push_back(build.AddText(Numbered("axis%d_", i), Numbered("axis%d_text", i)));
+        speeds.push_back(build.AddText(Numbered("text%d_", i), Numbered("text%d_text", i), MenuWhite));
         speeds.back()->horizontal = N5wAlign::End;
+        axes.push_back(speeds.back());
     }
+}
+
+// Counted from the window's corner.
+N5wRectangle CompassWindow::FindRadarPlace() {
+    MenuLayout& layout = build.layout;
+    if (!layout.HasElement("radar_"))
+        return {0, frame->GetRectangle().Width(), 0, frame->GetRectangle().Height()};
+    return {layout.GetWidth("radar_", "on_screen_left"), layout.GetWidth("radar_", "on_screen_right"),
+            layout.GetHeight("radar_", "on_screen_top"), layout.GetHeight("radar_", "on_screen_bottom")};
 }
 
 // In air a ship flies where its nose points.
@@ -59,17 +71,17 @@ void CompassWindow::Refresh(float seconds) {
                         game.playerShip->GetExtraEngine().airDensity < thin;
     const N5mVector velocity = ToBody(ship.GetOrientation(), ship.GetVelocity());
     const float values[AxisCount] = {velocity.y, velocity.z, velocity.x};
-    for (std::size_t i = 0; i < AxisCount; ++i) {
-        show(*names[i], drifts);
-        show(*speeds[i], drifts);
+    for (N5wWindow* window : axes)
+        show(*window, drifts);
+    for (std::size_t i = 0; i < AxisCount; ++i)
         speeds[i]->SetText(std::to_string(static_cast<int>(values[i])));
-    }
 }
 
 // ---- Speed, height and engines
 
 SpeedWindow::SpeedWindow(FlightMenu& menu)
     : MenuWindow(menu, "bottom_panel") {
+    build.AddPanels({"left_panel0_", "left_panel2_", "right_panel0_", "right_panel2_"});
     const auto addRow = [this](const std::string& prefix) {
         build.AddText(prefix + "_", prefix + "_text");
         N5wText* const value = build.AddText(prefix + "1_", "", MenuWhite);

@@ -13,8 +13,11 @@ private:
     class Radar;
     static constexpr int AxisCount = 3;
 
+    N5wRectangle FindRadarPlace();
+
     Radar* radar;
-    std::vector<N5wText*> names, speeds; // by axis
+    std::vector<N5wText*> speeds; // by axis
+    std::vector<N5wWindow*> axes; // all that belongs to them
 };
 
 // How fast and how high the ship is, and what its engines give.

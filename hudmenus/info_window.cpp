@@ -39,14 +39,11 @@ std::string GetShortTitle(const N5String& title) {
 InfoWindow::InfoWindow(FlightMenu& menu)
     : MenuWindow(menu, "Player_Menu") {
     MenuBuilder::Outline(*frame);
-    for (int i = 0; i < PageCount; ++i)
-        pages.push_back(build.AddRadioButton(Numbered("Button%d_", i), HudCommand::FirstInfoPage + i));
+    build.AddWindowPanels();
+    build.AddText("text_panel_name_", "text_panel_name_text", MenuWhite);
     tasks = new MissionTexts(build.layout.GetPlace("windou_"), build.font);
     frame->AddChild(tasks);
     newsTitle = build.AddText("news_", "news_text");
-    for (int i = 0; i < NewsCount; ++i)
-        newsChoice.push_back(
-            build.AddRadioButton(Numbered("Button%d_", PageCount + i), HudCommand::FirstTaskNews + i));
     photo = build.AddPanel("Photo", "photo_");
     for (int i = 0; i < DetailCount; ++i)
         details.push_back(build.AddText(Numbered("text%d_", i), Numbered("text%d_text", i),
@@ -54,6 +51,10 @@ InfoWindow::InfoWindow(FlightMenu& menu)
     list = build.AddList<N5wListBox>("List_box_", 0);
     MenuBuilder::Tighten(*list);
     nothing = build.AddText("nothing_", "nothing_text");
+    for (int i = 0; i < PageCount; ++i)
+        pages.push_back(build.AddRowRadioButton(i, HudCommand::FirstInfoPage + i));
+    for (int i = 0; i < NewsCount; ++i)
+        newsChoice.push_back(build.AddRowRadioButton(PageCount + i, HudCommand::FirstTaskNews + i));
     build.AddButton("Button_close_window_", {HudCommand::CloseInfo, &build.kit.sounds.cancel});
     game.hud->taskNews = std::clamp(TakeGlobalNumber(*game.vm, NewsVariable, GetNews()), 0, NewsCount - 1);
 }
@@ -126,13 +127,13 @@ void InfoWindow::ShowPilot() {
     const Mission* const mission = game.scenario ? game.scenario->GetMission() : nullptr;
     const std::string values[] = {
         game.multiplayer.playerName.empty() ? game.profile.name : game.multiplayer.playerName,
-        GetShortTitle(game.scenario ? game.scenario->GetMissionTitle() : N5String()),
-        ship && ship->typeRecord ? std::string(ship->typeRecord->ShortName) : "",
-        GetCount(*game.vm, "NumberPlayerDestroyedEnemy"),
-        GetCount(*game.vm, "NumberPlayerDestroyedBigEnemy"),
         mission ? std::to_string(mission->characters->GetPlayer().persona.cash) + " " +
                       Localise("hud_interior_money")
                 : "",
+        GetCount(*game.vm, "NumberPlayerDestroyedEnemy"),
+        GetShortTitle(game.scenario ? game.scenario->GetMissionTitle() : N5String()),
+        ship && ship->typeRecord ? std::string(ship->typeRecord->ShortName) : "",
+        GetCount(*game.vm, "NumberPlayerDestroyedBigEnemy"),
     };
     for (std::size_t i = 0; i < std::size(values); ++i)
         details[2 * i + 1]->SetText(values[i]);

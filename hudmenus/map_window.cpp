@@ -17,11 +17,13 @@ constexpr int ModeCount = 3;
 MapWindow::MapWindow(FlightMenu& menu)
     : MenuWindow(menu, "Map_menu") {
     MenuBuilder::Outline(*frame);
-    for (int i = 0; i < ModeCount; ++i)
-        modes.push_back(build.AddRadioButton(Numbered("Button%d_", i), HudCommand::FirstMapMode + i));
+    build.AddWindowPanels();
+    build.AddText("text_panel_name_", "text_panel_name_text", MenuWhite);
     map = new Map(game, *build.font, build.layout.GetPlace("windou_"));
     frame->AddChild(map);
     place = build.AddText("text_");
+    for (int i = 0; i < ModeCount; ++i)
+        modes.push_back(build.AddRowRadioButton(i, HudCommand::FirstMapMode + i));
     build.AddButton("Button_close_window_", {HudCommand::CloseMap, &build.kit.sounds.cancel});
 }
 

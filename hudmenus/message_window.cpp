@@ -14,10 +14,11 @@ constexpr std::size_t MostItems = 30;
 
 MessageWindow::MessageWindow(FlightMenu& menu)
     : MenuWindow(menu, "Window")
-    , title(build.AddText("text_panel_name_", "", MenuWhite))
-    , text(build.AddText("text_", "", MenuTextColour))
     , pictures(std::make_unique<TextureCache>()) {
     MenuBuilder::Outline(*frame);
+    build.AddWindowPanels();
+    title = build.AddText("text_panel_name_", "", MenuWhite);
+    text = build.AddText("text_", "", MenuTextColour);
     text->vertical = N5wAlign::Start;
     build.AddButton("Button_", {HudCommand::CloseMessage, &build.kit.sounds.ok});
 }

@@ -37,7 +37,7 @@ constexpr int OrderCount = std::size(OrderActions);
 OrderWindow::OrderWindow(FlightMenu& menu)
     : MenuDrawer(menu, "automatic_pilot_menu", HudCommand::ToggleOrders) {
     for (int i = 0; i < OrderCount; ++i) {
-        orders.push_back(build.AddRadioButton(Numbered("Button%d_", i), HudCommand::FirstOrder + i));
+        orders.push_back(build.AddRowRadioButton(i, HudCommand::FirstOrder + i));
         captions.push_back(orders.back()->GetText());
     }
 }
@@ -89,8 +89,7 @@ ServiceWindow::ServiceWindow(FlightMenu& menu)
     , frameUnfolded(frame->GetRectangle())
     , handleUnfolded(handle->GetRectangle()) {
     for (int i = 0; i < Count; ++i) {
-        N5wButtonWithText* const button =
-            build.AddButton(Numbered("Button%d_", i), {HudCommand::PutOutFires + i}, "Texture_lig");
+        N5wButtonWithText* const button = build.AddRowButton(i, {HudCommand::PutOutFires + i}, "Texture_lig");
         captions.push_back(button->GetText());
         button->SetColor(N5wgWindow::Disabled, MenuWhite);
         button->Hide();

@@ -12,33 +12,46 @@
 PhoneWindow::PhoneWindow(FlightMenu& menu)
     : MenuWindow(menu, "phone_communication_menu") {
     MenuBuilder::Outline(*frame);
+    build.AddWindowPanels();
     title = build.AddText("text_panel_name_", "", MenuWhite);
-    list = build.AddList<N5wListBox>("List_box_", 0);
-    MenuBuilder::Tighten(*list);
+    book = build.AddList<N5wListBox>("List_box0_", 0);
+    answers = build.AddList<N5wListBox>("List_box1_", 0);
+    MenuBuilder::Tighten(*book);
+    MenuBuilder::Tighten(*answers);
     call = build.AddButton("Button_set_", {HudCommand::Call, &build.kit.sounds.ok});
     close = build.AddButton("Button_close_window_", {HudCommand::ClosePhone, &build.kit.sounds.cancel});
 }
 
 void PhoneWindow::Refresh(float seconds) {
-    list->scrollBar->speed = seconds;
     const PlayerClient& phone = *game.phone;
     const bool talks = phone.GetLine() == Client::Line::Connected;
+    N5wListBox& list = ShowList(talks);
+    list.scrollBar->speed = seconds;
     const bool isFree = phone.GetLine() == Client::Line::Idle && !phone.IsBusy();
     if (std::exchange(talked, talks) && isFree)
         return menu.Close();
     title->SetText(Localise(talks ? "hud_phone_answers" : "hud_phone_book"));
     call->SetText(Localise(talks ? "hud_call_answer" : "hud_service_call"));
-    close->SetText(Localise(isFree ? "hud_close" : "hud_call_hang_up"));
+    if (!close->GetText().empty()) // in some layouts it is too small for words
+        close->SetText(Localise(isFree ? "hud_close" : "hud_call_hang_up"));
     if (const auto& wanted = talks ? phone.GetAnswers() : phone.GetPhoneBook(); wanted != rows) {
         rows = wanted;
-        list->Clear();
+        list.Clear();
         for (const N5String& row : rows)
-            list->AddWrappedText(row.View());
+            list.AddWrappedText(row.View());
     }
 }
 
+N5wListBox& PhoneWindow::ShowList(bool talks) {
+    N5wListBox &shown = talks ? *answers : *book, &other = talks ? *book : *answers;
+    other.Clear();
+    other.Hide();
+    shown.Show();
+    return shown;
+}
+
 void PhoneWindow::TakeRow() {
-    const int selected = list->GetSelection();
+    const int selected = (answers->IsVisible() ? answers : book)->GetSelection();
     if (selected < 0 || static_cast<std::size_t>(selected) >= rows.size())
         return;
     const auto row = static_cast<std::size_t>(selected);

@@ -11,12 +11,13 @@ public:
     void Refresh(float seconds) override;
 
 private:
+    N5wListBox& ShowList(bool talks);
     void TakeRow();
     bool CallForHelp(); // whom the mission has named for it; false when there is nobody
 
-    std::vector<N5String> rows; // as the list shows them
+    std::vector<N5String> rows; // as the shown list has them
     bool talked = false;        // when it was last shown
     N5wText* title;
-    N5wListBox* list;
+    N5wListBox *book, *answers; // only one is shown
     N5wButtonWithText *call, *close;
 };

@@ -12,6 +12,8 @@
 #include "world/item.h"
 #include "world/ship.h"
 
+#include <utility>
+
 namespace {
 
 constexpr const char* Counters[] = {"NumberPlayerDestroyedEnemy", "NumberPlayerDestroyedBigEnemy",
@@ -28,17 +30,33 @@ int ReadCounter(N5cVM& vm, const std::string& name) {
 ResultsWindow::ResultsWindow(FlightMenu& menu)
     : MenuWindow(menu, "end_mission_Menu") {
     MenuBuilder::Outline(*frame);
+    build.AddWindowPanels();
     build.AddText("text_panel_name_", "text_panel_name_text", MenuWhite);
-    build.AddLabels(6); // two columns and four rows
+    // The rows of the layout are names and values by turns, after one for the heads of the two columns.
+    const auto addRow = [&](int row, DWORD colour = MenuTextColour) {
+        return build.AddText(Numbered("text%d_", row), Numbered("text%d_text", row), colour);
+    };
+    const N5wText* const heads = addRow(0);
     for (int i = 0; i < static_cast<int>(std::size(Counters)); ++i) {
-        inMission.push_back(build.AddText(Numbered("left%d_", i), "", MenuWhite));
-        inAll.push_back(build.AddText(Numbered("right%d_", i), "", MenuWhite));
+        addRow(2 * i + 1);
+        inMission.push_back(addRow(2 * i + 2, MenuWhite));
+        inAll.push_back(addRow(2 * i + 2, MenuWhite));
+        N5wRectangle place = inAll.back()->GetRectangle();
+        place.left += place.Width() / 2;
+        inAll.back()->SetRectangle(place);
     }
-    cashName = build.AddText("cash_name_", "cash_name_text");
-    cash = build.AddText("cash_", "", MenuWhite);
-    build.AddText("money_name_", "money_name_text");
-    money = build.AddText("money_", "", MenuWhite);
-    build.AddText("items_", "items_text");
+    for (const auto& [column, caption] :
+         {std::pair{inMission[0], "step0_text1"}, std::pair{inAll[0], "step1_text1"}}) {
+        N5wText* const head = build.AddText("text0_", caption);
+        head->SetRectangle({column->GetRectangle().left, column->GetRectangle().right,
+                            heads->GetRectangle().top, heads->GetRectangle().bottom});
+    }
+    cashName = addRow(9);
+    cash = addRow(10, MenuWhite);
+    addRow(11);
+    money = addRow(12, MenuWhite);
+    addRow(13);
+    addRow(14);
     items = build.AddList<N5wListBox>("List_box0_", 0);
     MenuBuilder::Tighten(*items);
     build.AddButton("Button_close_window_", {HudCommand::CloseResults, &build.kit.sounds.ok});

@@ -29,9 +29,15 @@ public:
     void Refresh(float seconds) override;
 
 private:
+    enum Group { Guns, Launchers, Torpedoes, GroupCount };
+
+    void AddSlots(Group group, const std::string& prefix, int count, const char* gapKey);
+    Group FindGroup(const Weapon& weapon) const;
+    void ShowTorpedoes(const Weapon& launcher) const;
     void ShowChosen(const Weapon* weapon, N5wText& name, N5wText& store) const;
 
     N5wText *primaryName, *primaryStore, *secondaryName, *secondaryStore;
     N5wProgressBar* readiness;
-    std::vector<N5wTextureWindow*> slots[2]; // by the weapon's kind
+    std::vector<N5wTextureWindow*>
+        slots[GroupCount]; // in the order in which they fill; some layouts lack a group
 };

@@ -23,10 +23,9 @@
 
 namespace {
 
-constexpr const char* CursorFiles[] = {"Hud\\Cursors\\Cur_Normal",  "Hud\\Cursors\\Cur_Sight",
-                                       "Hud\\Cursors\\Cur_Fired",   "Hud\\Cursors\\mouseSight",
-                                       "HudElements\\bar",          "HudElements\\bar_frame",
-                                       "HudElements\\tower_corner", "HudElements\\krest"};
+constexpr const char* CursorFiles[] = {"Hud\\Cursors\\Cur_Normal", "Hud\\Cursors\\Cur_Sight",
+                                       "Hud\\Cursors\\Cur_Fired", "Hud\\Cursors\\mouseSight",
+                                       "HudElements\\krest"};
 
 constexpr DWORD ValueColour = DevMakeColor(90, 255, 255, 255), DimColour = DevMakeColor(170, 235, 240, 255),
                 AlarmColour = DevMakeColor(255, 70, 40, 255), FallColour = DevMakeColor(255, 170, 40, 255);
@@ -76,7 +75,6 @@ constexpr struct {
 SightPanel::SightPanel(RunningGame& game)
     : game(game)
     , quads("Hud")
-    , frames("Hud")
     , texts(game) {
     const DeviceScope scope("Hud");
     for (std::size_t i = 0; i < PictureCount; ++i)
@@ -100,7 +98,7 @@ void SightPanel::Draw(const ShipTarn& ship, const UnitTexts& units, bool withBar
     DevSetDepthTest(0);
     DrawCursors(ship);
     if (GetTowerRoom(game.innerObject)) { // the rest is about the ship
-        DrawTowerFrame();
+        DrawPictures(layout.towerCorners);
         DrawWeapons(ship);
         texts.Draw();
         return DevSetDepthTest(1);
@@ -109,21 +107,24 @@ void SightPanel::Draw(const ShipTarn& ship, const UnitTexts& units, bool withBar
     const float hull = std::clamp(1 - ship.GetDamageRatio(), 0.0f, 1.0f), fuel = ship.GetFuel(),
                 booster = ship.GetBoosterCharge(),
                 energy = std::clamp(ship.GetWeaponEnergyRatio(), 0.0f, 1.0f);
-    constexpr Side left{0.32f, false}, right{0.68f, true};
-    constexpr float upper = 0.41f, lower = 0.51f;
     const auto percent = [](float value) { return static_cast<int>(value * 100 + 0.5f); };
 
-    if (game.showsHudHelp) {
+    DrawPictures(layout.corners);
+    const bool showsKeys = game.showsHudHelp && layout.help.empty();
+    if (showsKeys)
         DrawHelp(); // in the place of the bars on the left
-    } else {
-        AddBar(left, upper, hull, "hud_sight_hull", percent(hull));
-        AddBar(left, lower, booster, "hud_sight_booster", percent(booster));
+    if (!showsKeys) {
+        DrawBar(Hull, hull, "hud_sight_hull", percent(hull));
+        DrawBar(Booster, booster, "hud_sight_booster", percent(booster));
     }
-    AddBar(right, upper, fuel, "hud_sight_fuel", percent(fuel));
-    AddBar(right, lower, energy, "hud_sight_energy", percent(energy));
-    frames.Draw(pictures[BarFrame]);
-    quads.Draw(pictures[Bar]);
+    DrawBar(Fuel, fuel, "hud_sight_fuel", percent(fuel));
+    DrawBar(Energy, energy, "hud_sight_energy", percent(energy));
     const bool hasCabin = ship.ShowsCabin();
+    if (game.showsHudHelp) {
+        DrawPictures(layout.help);
+        for (const SightLayout::Picture& lamp : layout.lamps) // to learn what they mean
+            DrawPicture(lamp);
+    }
     const bool hasDrawers = IsPointing(game) && !(hasCabin && ship.GetCabin()->ShowsMenu());
     if (!hasDrawers) // they say it
         DrawFlight(ship, units);
@@ -155,30 +156,44 @@ void SightPanel::DrawCursors(const ShipTarn& ship) {
     }
 }
 
-void SightPanel::DrawTowerFrame() {
-    TextureLevelDesc size{};
-    if (pictures[TowerCorner])
-        DevGetTextureLevelDesc(size, pictures[TowerCorner], 0);
-    quads.AddCorners({0.5f, 0.5f, 0.36f, 0.36f, 0, DevMakeColor(255, 255, 255, 200)},
-                     std::round(static_cast<float>(size.width) * GetLayoutZoom()), 0);
-    quads.Draw(pictures[TowerCorner]);
+void SightPanel::DrawPicture(const SightLayout::Picture& picture) {
+    quads.Add(picture.shape);
+    quads.Draw(picture.texture);
 }
 
-void SightPanel::AddBar(const Side& side, float top, float value, const char* name, int shown) {
-    constexpr float width = 0.008f, height = 0.08f; // parts of the screen
-    const float length = height * value;
-    frames.Add(
-        {side.x, top + height / 2, width, height / ScreenQuads::Aspect, 0, DevMakeColor(255, 255, 255, 200)});
-    quads.Add(
-        {side.x, top + height - length / 2, width, length / ScreenQuads::Aspect, 0, GetBarColour(value)});
-    const float textX = side.x + (side.rightward ? width * 1.5f : -width * 1.5f);
-    const float line = game.font ? game.font->GetHeight() : 0;
-    const float reach = game.font ? width * 2 + game.font->GetTextWidth(Localise(name)) : width;
-    bars.push_back({side.x - (side.rightward ? width : reach), top, width + reach, height});
+void SightPanel::DrawPictures(const std::vector<SightLayout::Picture>& shown) {
+    for (const SightLayout::Picture& picture : shown)
+        DrawPicture(picture);
+}
+
+void SightPanel::DrawBar(Bar bar, float value, const char* name, int shown) {
+    const SightLayout::Bar& look = layout.bars[static_cast<std::size_t>(bar)];
+    if (!look.level.texture)
+        return;
+    DrawPicture(look.groove);
+    const ScreenQuads::Shape& whole = look.level.shape;
+    ScreenQuads::Shape level = whole;
+    const float height = whole.height * ScreenQuads::Aspect, empty = 1 - value;
+    level.height *= value;
+    level.y += height * empty / 2;
+    level.shown.top += level.shown.height * empty;
+    level.shown.height *= value;
+    if (layout.tintsBars)
+        level.colour = GetBarColour(value);
+    quads.Add(level);
+    quads.Draw(look.level.texture);
+
+    const bool toTheLeft = bar == Hull || bar == Booster, standsOnLine = bar == Booster || bar == Energy;
+    const float line = game.font ? game.font->GetHeight() : 0, up = standsOnLine ? line : 0;
     if (withNames)
-        Write(textX, top + height / 2 - line, Localise(name), DimColour, !side.rightward);
-    Write(textX, top + height / 2, std::to_string(shown), value < 0.25f ? AlarmColour : ValueColour,
-          !side.rightward);
+        Write(look.name.x, look.name.y - up, Localise(name), DimColour, toTheLeft);
+    Write(look.value.x, look.value.y - up, std::to_string(shown), value < 0.25f ? AlarmColour : ValueColour,
+          toTheLeft);
+
+    const float nameWidth = game.font ? game.font->GetTextWidth(Localise(name)) : 0;
+    const float left = std::min(whole.x - whole.width / 2, look.name.x - (toTheLeft ? nameWidth : 0)),
+                right = std::max(whole.x + whole.width / 2, look.name.x + (toTheLeft ? 0 : nameWidth));
+    bars.push_back({left, whole.y - height / 2, right - left, height});
 }
 
 // In the middle, above the speed or the drawers.
@@ -186,7 +201,8 @@ void SightPanel::DrawLamps(const ShipTarn& ship) {
     constexpr float space = 0.015f;
     if (!game.font)
         return;
-    const std::vector<ShipLamp> lamps = FindLitLamps(ship);
+    std::vector<ShipLamp> lamps = FindLitLamps(ship);
+    std::erase_if(lamps, [&](const ShipLamp& lamp) { return DrawLampPicture(lamp); });
     float width = -space;
     for (const ShipLamp& lamp : lamps)
         width += game.font->GetTextWidth(lamp.text) + space;
@@ -197,6 +213,15 @@ void SightPanel::DrawLamps(const ShipTarn& ship) {
         Write(x, y, lamp.text, lamp.colour);
         x += game.font->GetTextWidth(lamp.text) + space;
     }
+}
+
+bool SightPanel::DrawLampPicture(const ShipLamp& lamp) {
+    if (lamp.picture < 0 || !layout.lamps[static_cast<std::size_t>(lamp.picture)].texture)
+        return false;
+    SightLayout::Picture picture = layout.lamps[static_cast<std::size_t>(lamp.picture)];
+    picture.shape.colour = DevMakeColor(255, 255, 255, lamp.colour >> 24); // it blinks
+    DrawPicture(picture);
+    return true;
 }
 
 void SightPanel::DrawFlight(const ShipTarn& ship, const UnitTexts& units) {

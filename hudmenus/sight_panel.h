@@ -2,6 +2,7 @@
 
 #include "hudmenus/captions.h"
 #include "hudmenus/shaded_texts.h"
+#include "hudmenus/sight_layout.h"
 #include "windows/screen_quads.h"
 
 #include <array>
@@ -24,26 +25,15 @@ public:
     std::vector<CaptionPlace> TakeBarPlaces() { return std::exchange(bars, {}); } // of the last picture
 
 private:
-    enum Picture {
-        Sight,
-        SightOnTarget,
-        SightHit,
-        MouseSight,
-        Bar,
-        BarFrame,
-        TowerCorner,
-        Fall,
-        PictureCount
-    };
-    struct Side {
-        float x;        // of the bar's middle, parts of the screen
-        bool rightward; // its texts stand on the right
-    };
+    enum Picture { Sight, SightOnTarget, SightHit, MouseSight, Fall, PictureCount };
+    enum Bar { Hull, Fuel, Booster, Energy };
 
     void DrawCursors(const ShipTarn& ship);
-    void DrawTowerFrame();
-    void AddBar(const Side& side, float top, float value, const char* name, int shown);
+    void DrawPicture(const SightLayout::Picture& picture);
+    void DrawPictures(const std::vector<SightLayout::Picture>& shown);
+    void DrawBar(Bar bar, float value, const char* name, int shown);
     void DrawLamps(const ShipTarn& ship);
+    bool DrawLampPicture(const ShipLamp& lamp); // false when the layout has none for it
     void DrawFlight(const ShipTarn& ship, const UnitTexts& units);
     void DrawWeapons(const ShipTarn& ship);
     void DrawWeapon(const Weapon& weapon, float y);
@@ -51,7 +41,8 @@ private:
     void Write(float x, float y, std::string_view text, DWORD colour, bool toTheLeft = false);
 
     RunningGame& game;
-    ScreenQuads quads, frames; // of the bars
+    const SightLayout layout;
+    ScreenQuads quads;
     ShadedTexts texts;
     std::array<IDirect3DTexture9*, PictureCount> pictures{};
     std::vector<CaptionPlace> bars; // with their texts

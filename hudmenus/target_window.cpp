@@ -87,10 +87,8 @@ TargetWindow::TargetWindow(FlightMenu& menu)
     title = build.AddText("title_");
     list = build.AddList<SelectListBox>("List_box_", HudCommand::SelectTarget);
     MenuBuilder::Tighten(*list);
-    for (int i = 0; i < CategoryCount; ++i) { // last, so that their hints lie over the list
-        categories.push_back(build.AddRadioButton(Numbered("Button%d_", i), HudCommand::FirstCategory + i));
-        build.AddHint(*categories.back(), Titles[i]);
-    }
+    for (int i = 0; i < CategoryCount; ++i) // last, so that their hints lie over the list
+        categories.push_back(build.AddRowRadioButton(i, HudCommand::FirstCategory + i));
     categories[HostileShips]->state = N5wgWindow::Pressed;
     ShowCategory(HostileShips);
 }

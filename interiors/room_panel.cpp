@@ -9,7 +9,6 @@
 
 namespace {
 
-constexpr N5wRectangle UpArrow = {0, 1.f / 6, 1, 0}; // of the picture with all arrows
 constexpr DWORD Nothing = DevMakeColor(255, 255, 255, 0);
 constexpr DWORD White = 0xFFFFFFFF, Cyan = DevMakeColor(0, 255, 255, 255),
                 Yellow = DevMakeColor(255, 255, 0, 255);
@@ -46,9 +45,14 @@ N5wExpertWindow* AddFrame(N5wWindow& page, const char* name, Stencil use) {
     return AddTo(page, WithStencil(new N5wExpertWindow(0, name, {0, 100, 0, 100}, Nothing, nullptr), use));
 }
 
-N5wTextureText* AddPicture(N5wWindow& parent, const char* name, const N5wRectangle& place,
-                           IDirect3DTexture9* texture) {
-    return AddTo(parent, new N5wTextureText(0, name, place, N5wWholeTexture, texture));
+// The keys of its texture begin with the prefix, those of the part that it shows with the prefix and
+// "position_".
+N5wTextureText* AddPicture(N5wWindow& parent, const char* name, const N5wRectangle& place, MenuKit& kit,
+                           MenuLayout& layout, const std::string& prefix = "") {
+    IDirect3DTexture9* const texture = kit.GetTexture(layout.GetText(prefix + "texture_name"));
+    return AddTo(parent,
+                 new N5wTextureText(0, name, place, layout.GetTextureRectangle(prefix + "position_", texture),
+                                    texture));
 }
 
 N5wStateTextures GetStates(MenuKit& kit, const MenuLayout& layout, const std::string& prefix) {
@@ -62,37 +66,36 @@ RoomPanel::RoomPanel(MenuKit& kit, N5fFont& font)
     : layout("Infrastructure_Menu", InteriorMenuFile)
     , infoLayout("info_menu", InteriorMenuFile)
     , shade(AddFrame(*kit.root, "WriteStencil", MarksIt))
-    , info(WithStencil(
-          AddPicture(*kit.root, "Info", {0, 1, 0, 1}, kit.GetTexture(infoLayout.GetText("texture_name"))),
-          KeepsOffMarks))
+    , info(WithStencil(AddPicture(*kit.root, "Info", {0, 1, 0, 1}, kit, infoLayout), KeepsOffMarks))
     , panel(AddFrame(*kit.root, "Infrastructure", IgnoresIt))
     , panelSlide(*panel)
     , infoSlide(*info, &panelSlide) {
     infoSlide.position = 1;
     infoSlide.direction = 1;
-    picture = AddPicture(*info, "InfoTexture",
-                         {infoLayout.GetNumberOr(0, "text_field_on_screen_left"),
-                          infoLayout.GetNumberOr(0, "text_field_on_screen_right"),
-                          infoLayout.GetNumberOr(0, "text_field_on_screen_top"),
-                          infoLayout.GetNumberOr(0, "text_field_on_screen_bottom")},
-                         nullptr);
+    picture = AddTo(*info, new N5wTextureText(0, "InfoTexture",
+                                              {infoLayout.GetNumberOr(0, "text_field_on_screen_left"),
+                                               infoLayout.GetNumberOr(0, "text_field_on_screen_right"),
+                                               infoLayout.GetNumberOr(0, "text_field_on_screen_top"),
+                                               infoLayout.GetNumberOr(0, "text_field_on_screen_bottom")},
+                                              N5wWholeTexture, nullptr));
     const float width = layout.GetNumberOr(0, "width_on_screen");
-    AddPicture(*panel, "TopPanel", {0, width, 0, layout.GetNumberOr(0, "Panel_up_height_on_screen")},
-               kit.GetTexture(layout.GetText("top_texture_name")));
-    bottom = AddPicture(*panel, "BottomPanel", {0, width, 0, 1},
-                        kit.GetTexture(layout.GetText("bottom_texture_name")));
+    AddPicture(*panel, "TopPanel", {0, width, 0, layout.GetNumberOr(0, "Panel_up_height_on_screen")}, kit,
+               layout, "top_");
+    bottom = AddPicture(*panel, "BottomPanel", {0, width, 0, 1}, kit, layout, "bottom_");
+    const N5wStateTextures rollLooks = GetStates(kit, layout, "Button_close_window_Texture_");
     AddTo(*bottom, new N5wButton(0, "Button",
                                  {layout.GetNumberOr(0, "Button_close_window_on_screen_left"),
                                   layout.GetNumberOr(0, "Button_close_window_on_screen_right"),
                                   layout.GetNumberOr(0, "Button_close_window_on_screen_top"),
                                   layout.GetNumberOr(0, "Button_close_window_on_screen_bottom")},
-                                 UpArrow, RollCommand, nullptr,
-                                 GetStates(kit, layout, "Button_close_window_Texture_")));
+                                 layout.GetTextureRectangle("Button_close_window_", rollLooks.normal),
+                                 RollCommand, nullptr, rollLooks));
     const N5wStateTextures looks = GetStates(kit, layout, "Button_texture_");
+    const N5wRectangle part = layout.GetTextureRectangle("Button_", looks.normal);
     for (int i = 0; i < ButtonCount; ++i)
         buttons[static_cast<std::size_t>(i)] =
             AddTo(*panel, new N5wButtonWithText(0, ("Infrastructure Button " + std::to_string(i)).c_str(),
-                                                {0, 1, 0, 1}, N5wWholeTexture, i, nullptr, looks, &font, {}));
+                                                {0, 1, 0, 1}, part, i, nullptr, looks, &font, {}));
 }
 
 void RoomPanel::ShowRooms(const dmInterior& interior) {

@@ -35,7 +35,7 @@ public:
 private:
     int FindHoveredButton() const;
 
-    const MenuLayout layout, infoLayout;
+    MenuLayout layout, infoLayout;
     // They belong to the page. The first one keeps the picture from shining through the panel.
     N5wExpertWindow* const shade;
     N5wTextureText* const info;

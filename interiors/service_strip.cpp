@@ -6,21 +6,27 @@
 #include "game/menu_commands.h"
 #include "game/running_game.h"
 
+namespace {
+
+constexpr char Section[] = "service_menus_menu";
+constexpr int MapButton = 4, TasksButton = 5;
+
+} // namespace
+
 ServiceStrip::ServiceStrip(RunningGame& game, MenuKit& kit)
     : game(game)
-    , frame(AddMenuFrame(kit, "service_menus_menu", InteriorMenuFile))
-    , build(kit, MenuLayout("service_menus_menu", InteriorMenuFile), *frame)
+    , frame(AddMenuFrame(kit, Section, FindInteriorFile(Section)))
+    , build(kit, MenuLayout(Section, FindInteriorFile(Section)), *frame)
     , slide(*frame) {
     build.font = game.font.get();
     const N5wRectangle home = frame->GetRectangle();
     const float way = build.layout.GetHeight("animation_", "move");
     slide.SetWay(home, {home.left, home.right, home.top + way, home.bottom + way});
     build.AddButton("Button_close_open_", {Toggle});
-    map = build.AddButton("Button0_", {OpenMap}, "Texture_lig");
-    tasks = build.AddButton("Button1_", {OpenTasks}, "Texture_lig");
+    // The flight has four more before them, which nobody needs here: these stand in the last places.
+    build.AddRowButton(MapButton, {OpenMap}, "Texture_lig");
+    tasks = build.AddRowButton(TasksButton, {OpenTasks}, "Texture_lig");
     tasksCaption = tasks->GetText();
-    build.AddHint(*map, "hud_hint_map");
-    build.AddHint(*tasks, "hud_hint_tasks");
 }
 
 void ServiceStrip::Update(float time) {

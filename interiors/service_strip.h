@@ -24,7 +24,7 @@ private:
     RunningGame& game;
     N5wExpertWindow* const frame; // belongs to the menu's page
     MenuBuilder build;
-    N5wButtonWithText *map, *tasks;
+    N5wButtonWithText* tasks;
     std::string tasksCaption; // names a key
     Slide slide;
 };

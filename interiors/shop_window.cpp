@@ -19,9 +19,7 @@
 
 namespace {
 
-constexpr Trade::Category Categories[] = {Trade::Weapons, Trade::ForDeposits, Trade::Upgrades, Trade::Ships};
-constexpr const char* Hints[] = {"hud_hint_weapons", "hud_hint_deposits", "hud_hint_upgrades",
-                                 "hud_hint_ships"};
+constexpr int CategoryCount = 5; // one of them stands for nothing
 
 } // namespace
 
@@ -31,10 +29,8 @@ ShopWindow::ShopWindow(RunningGame& game, MenuKit& kit)
     , build(kit, MenuLayout("Shop_Menu", InteriorMenuFile), *frame)
     , picture(*frame, build.layout.GetPlace("model_field_")) {
     build.font = game.font.get();
+    build.AddWindowPanels();
     build.AddText("text_panel_name_", "text_panel_name_text");
-    for (std::size_t i = 0; i < std::size(Categories); ++i)
-        categories.push_back(build.AddRadioButton(Numbered("Button%d_", static_cast<int>(i)),
-                                                  static_cast<int>(FirstCategory + static_cast<int>(i))));
     build.AddText("text_name0_", "text_name0_text");
     build.AddText("text_name1_", "text_name1_text");
     stock = build.AddList<N5wListBox>("List_box_dealer_", SelectStock);
@@ -42,13 +38,21 @@ ShopWindow::ShopWindow(RunningGame& game, MenuKit& kit)
     description = build.AddText("list_box_text_field_", "", MenuWhite);
     message = build.AddText("text_box_", "", MenuWhite);
     cash = build.AddText("text_player_", "", MenuWhite);
-    build.AddButton("Button_purchase_", {BuySelected});
-    build.AddButton("Button_sell_", {SellSelected});
-    repair = build.AddButton("Button_repair_", {RepairShip});
+    const auto addButton = [this](const char* prefix, Command command, const char* captionKey) {
+        N5wButtonWithText* const button = build.AddButton(prefix, {static_cast<int>(command)});
+        button->SetText(Localise(build.layout.GetText(captionKey)));
+        return button;
+    };
+    addButton("Button_purchase_", BuySelected, "text_Button_purchase");
+    addButton("Button_sell_", SellSelected, "text_Button_sell_text");
     build.AddButton("Button_close_window_", {Exit});
-    for (std::size_t i = 0; i < categories.size(); ++i) // last, so that they lie over the lists
-        build.AddHint(*categories[i], Hints[i]);
-    build.AddHint(*repair, "hud_hint_service");
+    if (build.layout.HasElement("Button_repair_")) {
+        repair = build.AddButton("Button_repair_", {RepairShip});
+        build.AddHint(*repair, build.layout.GetText("Button_repair_hint"));
+    }
+    for (int i = 0; i < CategoryCount; ++i) // last, so that their hints lie over the lists
+        if (build.layout.Has(Numbered("Button%d_Texture_out", i)))
+            categories.push_back(build.AddRowRadioButton(i, static_cast<int>(FirstCategory) + i));
 }
 
 // ---- Who deals with whom
@@ -90,9 +94,8 @@ void ShopWindow::Close() {
 }
 
 bool ShopWindow::OnCommand(std::intptr_t command) {
-    if (const std::intptr_t index = command - FirstCategory;
-        index >= 0 && index < static_cast<std::intptr_t>(std::size(Categories))) {
-        ShowCategory(Categories[index]);
+    if (const std::intptr_t index = command - FirstCategory; index >= 0 && index < CategoryCount) {
+        ShowCategory(static_cast<Trade::Category>(index + 1));
         return true;
     }
     switch (command) {
@@ -125,8 +128,8 @@ void ShopWindow::Update() {
 
 void ShopWindow::ShowCategory(Trade::Category newCategory) {
     category = newCategory;
-    for (std::size_t i = 0; i < categories.size(); ++i)
-        categories[i]->SetStateBit(N5wgWindow::Pressed, Categories[i] == category);
+    for (N5wRadioButton* button : categories)
+        button->SetStateBit(N5wgWindow::Pressed, button->command == FirstCategory + category - 1);
     const std::optional<Trade> trade = FindTrade();
     if (!trade)
         return;
@@ -149,10 +152,7 @@ void ShopWindow::ShowSelection() {
         return;
     cash->SetText(FillIn(Localise("hud_shop_cash"),
                          std::to_string(game.scenario->GetMission()->characters->GetPlayer().persona.cash)));
-    const std::uint32_t price = GetRepairPrice() + trade->GetReloadPrice();
-    repair->SetText(price > 0 ? FillIn(Localise("hud_shop_repair_price"), std::to_string(price))
-                              : Localise("hud_shop_repair"));
-    repair->SetStateBit(N5wgWindow::Disabled, price == 0);
+    ShowRepairPrice(GetRepairPrice() + trade->GetReloadPrice());
 
     const bool isOwned = owned->GetSelection() >= 0;
     const int row = isOwned ? owned->GetSelection() : stock->GetSelection();
@@ -165,6 +165,14 @@ void ShopWindow::ShowSelection() {
     if (!type)
         return description->SetText("");
     description->SetText(std::string(type->Description) + "\n \n" + DescribePrice(*type, isOwned));
+}
+
+void ShopWindow::ShowRepairPrice(std::uint32_t price) const {
+    if (!repair)
+        return;
+    repair->SetText(price > 0 ? FillIn(Localise("hud_shop_repair_price"), std::to_string(price))
+                              : Localise("hud_shop_repair"));
+    repair->SetStateBit(N5wgWindow::Disabled, price == 0);
 }
 
 // Who buys a ship gives his own for it.

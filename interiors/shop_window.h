@@ -38,6 +38,7 @@ private:
     std::uint32_t GetRepairPrice() const; // with the fuel
     void ShowCategory(Trade::Category newCategory);
     void ShowSelection();
+    void ShowRepairPrice(std::uint32_t price) const;
     std::string DescribePrice(const dmEquipmentInfo& type, bool isOwned) const;
     void Deal(bool buys);
     void SelectOnly(N5wListBox& list, const std::vector<Trade::Row>& rows, const N5String& name);
@@ -51,6 +52,6 @@ private:
     N5wListBox *stock, *owned;
     WarePicture picture;
     N5wText *description, *message, *cash;
-    N5wButtonWithText* repair;
+    N5wButtonWithText* repair = nullptr; // some layouts have none
     Trade::Category category = Trade::Weapons;
 };

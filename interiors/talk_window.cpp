@@ -10,13 +10,18 @@ TalkWindow::TalkWindow(InteriorMenu* menu, N5fFont* font) {
     if (!menu)
         return;
     constexpr char section[] = "phone_communication_menu";
-    frame = AddMenuFrame(menu->GetKit(), section, InteriorMenuFile);
-    MenuBuilder build(menu->GetKit(), MenuLayout(section, InteriorMenuFile), *frame.Get());
+    const MenuLayoutFile& file = FindInteriorFile(section);
+    frame = AddMenuFrame(menu->GetKit(), section, file);
+    MenuBuilder build(menu->GetKit(), MenuLayout(section, file), *frame.Get());
     build.font = font;
+    build.AddWindowPanels();
     speaker = build.AddText("text_panel_name_");
     speech = build.AddText("List_box0_", "", MenuWhite);
-    answers = build.AddList<N5wListBox>("List_box1_", ChooseCommand);
+    const bool hasButton = build.layout.HasElement("Button_set_"); // else a click on an answer gives it
+    answers = build.AddList<N5wListBox>("List_box1_", hasButton ? 0 : ChooseCommand);
     MenuBuilder::Tighten(*answers);
+    if (hasButton)
+        build.AddButton("Button_set_", {ChooseCommand})->SetText(Localise("hud_call_answer"));
 }
 
 TalkWindow::~TalkWindow() { delete frame.Get(); }

@@ -116,9 +116,9 @@ void CabinPanel::DrawBars() {
 void CabinPanel::DrawLamps() {
     N5fFont& font = *ship.app.font;
     float x = 0.25f;
-    for (const auto& [text, colour] : FindLitLamps(ship)) {
-        font.DrawText(x, 0.97f - font.GetHeight(), colour, text);
-        x += font.GetTextWidth(text) + 0.015f;
+    for (const ShipLamp& lamp : FindLitLamps(ship)) {
+        font.DrawText(x, 0.97f - font.GetHeight(), lamp.colour, lamp.text);
+        x += font.GetTextWidth(lamp.text) + 0.015f;
         if (x > 0.7f)
             return;
     }

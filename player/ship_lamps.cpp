@@ -17,12 +17,17 @@ namespace {
 constexpr DWORD Plain = DevMakeColor(150, 245, 255, 230), Alarm = DevMakeColor(255, 90, 60, 255),
                 AlarmOff = DevMakeColor(255, 90, 60, 90);
 
-const char* GetPilotText(const AIShip& pilot) {
+struct PilotLamp {
+    const char* text;
+    int picture;
+};
+PilotLamp GetPilotLamp(const AIShip& pilot) {
     static constexpr std::string_view docking[] = {"Dock", "FlyIntoGate", "LandOnPort"};
     const AIShipTask* const task = pilot.GetTask(0);
     const std::string_view name = task ? task->GetTypeName() : "";
-    const bool docks = std::ranges::find(docking, name) != std::end(docking);
-    return docks ? "hud_lamp_docking" : name == "Fly" ? "hud_lamp_course" : "hud_lamp_autopilot";
+    if (std::ranges::find(docking, name) != std::end(docking))
+        return {"hud_lamp_docking", 1};
+    return name == "Fly" ? PilotLamp{"hud_lamp_course", 2} : PilotLamp{"hud_lamp_autopilot", 0};
 }
 
 // Smoke says that something is damaged, this what it is: the part that is worst off. Empty when all is well.
@@ -65,28 +70,30 @@ std::vector<ShipLamp> FindLitLamps(const ShipTarn& ship) {
     constexpr float lowFuel = 0.1f;
     constexpr DWORD blink = 250; // milliseconds
     const Ship::Parts& parts = ship.GetParts();
+    const PilotLamp pilot = GetPilotLamp(parts.pilot);
     const DWORD alarm = TickCount() / blink % 2 ? Alarm : AlarmOff;
     const struct {
         bool lit;
         const char* text; // an identifier of the string table
         DWORD colour;
-    } lamps[] = {{ship.warnings.IsAlarmed(), "hud_lamp_attack", alarm},
-                 {ship.HasBurningFire(), "hud_lamp_fire", alarm},
-                 {ship.warnings.IsHot(), "hud_lamp_heat", alarm},
-                 {ship.GetFuel() < lowFuel, "hud_lamp_fuel", alarm},
-                 {IsRefused(parts.weapons), "hud_lamp_refused", alarm},
-                 {parts.pilot.GetTaskCount() > 0, GetPilotText(parts.pilot), Plain},
-                 {ship.GetCollidable() != nullptr, "hud_lamp_landed", Plain},
-                 {ship.GetGearPosition() < 1, "hud_lamp_gear", Plain},
-                 {ship.IsShieldOn(), "hud_lamp_shield", Plain},
-                 {ship.IsStealthed(), "hud_lamp_stealth", Plain},
-                 {parts.weapons.fireAllPrimary, "hud_lamp_all_guns", Plain},
-                 {ship.GetEngine(FwdOrbital).GetThrustFraction() > 0, "hud_lamp_orbital", Plain}};
+        int picture;
+    } lamps[] = {{ship.warnings.IsAlarmed(), "hud_lamp_attack", alarm, 3},
+                 {ship.HasBurningFire(), "hud_lamp_fire", alarm, 4},
+                 {ship.warnings.IsHot(), "hud_lamp_heat", alarm, -1},
+                 {ship.GetFuel() < lowFuel, "hud_lamp_fuel", alarm, 10},
+                 {IsRefused(parts.weapons), "hud_lamp_refused", alarm, 11},
+                 {parts.pilot.GetTaskCount() > 0, pilot.text, Plain, pilot.picture},
+                 {ship.GetCollidable() != nullptr, "hud_lamp_landed", Plain, 9},
+                 {ship.GetGearPosition() < 1, "hud_lamp_gear", Plain, 5},
+                 {ship.IsShieldOn(), "hud_lamp_shield", Plain, 7},
+                 {ship.IsStealthed(), "hud_lamp_stealth", Plain, 12},
+                 {parts.weapons.fireAllPrimary, "hud_lamp_all_guns", Plain, 6},
+                 {ship.GetEngine(FwdOrbital).GetThrustFraction() > 0, "hud_lamp_orbital", Plain, 8}};
     std::vector<ShipLamp> lit;
-    for (const auto& [isLit, text, colour] : lamps)
+    for (const auto& [isLit, text, colour, picture] : lamps)
         if (isLit)
-            lit.push_back({ship.app.actionBindings->NameInputsOnButton(Localise(text)), colour});
+            lit.push_back({ship.app.actionBindings->NameInputsOnButton(Localise(text)), colour, picture});
     if (const std::string damage = NameDamage(ship); !damage.empty())
-        lit.push_back({damage, Alarm});
+        lit.push_back({damage, Alarm, -1});
     return lit;
 }

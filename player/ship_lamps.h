@@ -11,5 +11,7 @@ class ShipTarn;
 struct ShipLamp {
     std::string text;
     DWORD colour; // alarms blink
+    int picture;  // the number of its picture in layouts that have some, or -1
 };
+constexpr int LampPictureCount = 13;
 std::vector<ShipLamp> FindLitLamps(const ShipTarn& ship);

@@ -13,8 +13,9 @@ constexpr D3DCOLOR OutlineColour = 0xFF36D7E5;
 
 N5wExpertWindow* AddMenuFrame(MenuKit& kit, const char* section, const MenuLayoutFile& file) {
     MenuLayout layout(section, file);
-    auto* frame = new N5wExpertWindow(0, section, layout.GetWindowPlace(), MenuWhite,
-                                      kit.GetTexture(layout.GetText("Texture_name")));
+    IDirect3DTexture9* const texture = kit.GetTexture(layout.GetText("Texture_name"));
+    auto* frame = new N5wExpertWindow(0, section, layout.GetWindowPlace(texture), MenuWhite, texture,
+                                      layout.GetTextureRectangle("Position_", texture));
     frame->Hide();
     kit.root->AddChild(frame);
     return frame;
@@ -37,11 +38,13 @@ void MenuBuilder::Outline(N5wgWindow& window) {
     window.SetLines(points);
 }
 
-void MenuBuilder::AddHint(N5wgWindow& control, const char* text) {
-    MenuLayout look("Hint", HudMenuFile);
+void MenuBuilder::AddHint(N5wgWindow& control, const std::string& text) {
+    const char* const textureKey = "Hint_on_texture_name";
+    const bool hasOwn = MenuLayout("Hint", layout.file).Has(textureKey);
+    MenuLayout look("Hint", hasOwn ? layout.file : HudMenuFile);
     const float border = look.GetNumber("Hint_", "on_screen_size");
-    control.SetTooltip(new N5wgHint(N5wWholeTexture, border, border,
-                                    kit.GetTexture(look.GetText("Hint_on_texture_name")), font,
+    IDirect3DTexture9* const texture = kit.GetTexture(look.GetText(textureKey));
+    control.SetTooltip(new N5wgHint(look.GetTextureRectangle("Hint_", texture), border, border, texture, font,
                                     Localise(text)));
 }
 
@@ -49,11 +52,25 @@ void MenuBuilder::AddHint(N5wgWindow& control, const char* text) {
 
 N5wTextureText* MenuBuilder::AddPanel(const char* name, const std::string& prefix,
                                       const std::string& textureKey) {
-    IDirect3DTexture9* texture = GetTexture(textureKey.empty() ? prefix + "texture_name" : textureKey);
-    auto* panel = new N5wTextureText(0, name, layout.GetPlace(prefix),
+    const std::string own = textureKey.empty() ? prefix + "texture_name" : textureKey;
+    IDirect3DTexture9* texture = GetTexture(layout.Has(own) ? own : "Texture_name");
+    auto* panel = new N5wTextureText(0, name, layout.GetPicturePlace(prefix, texture, &parent),
                                      layout.GetTextureRectangle(prefix, texture), texture);
     parent.AddChild(panel);
     return panel;
+}
+
+void MenuBuilder::AddPanels(std::initializer_list<const char*> prefixes) {
+    for (const char* prefix : prefixes)
+        if (layout.HasElement(prefix))
+            AddPanel("Window", prefix);
+}
+
+void MenuBuilder::AddWindowPanels() {
+    for (const char* kind : {"panel%d_", "element%d_"})
+        for (int i = 0; layout.HasElement(Numbered(kind, i)); ++i)
+            AddPanel("mapMenuWindow", Numbered(kind, i));
+    AddPanels({"panel_name_"});
 }
 
 N5wTextureText* MenuBuilder::AddFrame(const std::string& prefix) {
@@ -104,8 +121,10 @@ void MenuBuilder::AddSettingsLook(const char* panelName, SettingsFrame frame) {
 // ---- Texts
 
 N5wText* MenuBuilder::AddText(const std::string& prefix, const std::string& captionKey, DWORD colour) {
-    auto* text = new N5wText(0, "Button", layout.GetPlace(prefix), font, colour, N5wAlign::Start,
-                             N5wAlign::Centre, true);
+    constexpr N5wRectangle unseen = {-200, -100, -200, -100};
+    const bool isSeen = !layout.file.inPixels || layout.HasElement(prefix);
+    auto* text = new N5wText(0, "Button", isSeen ? layout.GetPlace(prefix) : unseen, font, colour,
+                             N5wAlign::Start, N5wAlign::Centre, true);
     const std::string caption = captionKey.empty() ? "" : layout.GetText(captionKey);
     if (!caption.empty())
         text->SetText(Localise(caption));
@@ -219,6 +238,26 @@ N5wRadioButton* MenuBuilder::AddRadioButton(const std::string& prefix, int comma
     return button;
 }
 
+N5wButtonWithText* MenuBuilder::AddRowButton(int index, const ButtonUse& use, const char* fourthTexture) {
+    N5wButtonWithText* const button = AddButton(Numbered("Button%d_", index), use, fourthTexture);
+    FinishRowButton(*button, index);
+    return button;
+}
+
+N5wRadioButton* MenuBuilder::AddRowRadioButton(int index, int command) {
+    N5wRadioButton* const button = AddRadioButton(Numbered("Button%d_", index), command);
+    FinishRowButton(*button, index);
+    return button;
+}
+
+void MenuBuilder::FinishRowButton(N5wgWindow& button, int index) {
+    const float way = CutToPixels({layout.GetWidth("step_", "button") * static_cast<float>(index), 0}).x;
+    const N5wRectangle place = button.GetRectangle();
+    button.SetRectangle({place.left + way, place.right + way, place.top, place.bottom});
+    if (const std::string hint = layout.GetText(Numbered("Button%d_hint", index)); !hint.empty())
+        AddHint(button, hint);
+}
+
 N5wCheckBox* MenuBuilder::AddCheckBox(const std::string& prefix, int command) {
     const N5wStateTextures textures = GetSwitchTextures(prefix);
     const N5wRectangle part = layout.GetTextureRectangle(prefix, textures.normal);
@@ -235,7 +274,7 @@ N5wCheckBox* MenuBuilder::AddCheckBox(const std::string& prefix, int command) {
 
 N5wProgressBar* MenuBuilder::AddProgressBar(const std::string& prefix) {
     IDirect3DTexture9* texture = GetTexture(prefix + "texture_name");
-    auto* bar = new N5wProgressBar(0, "ProgressBar", layout.GetPlace(prefix),
+    auto* bar = new N5wProgressBar(0, "ProgressBar", layout.GetPicturePlace(prefix, texture, &parent),
                                    layout.GetTextureRectangle(prefix, texture), texture);
     parent.AddChild(bar);
     return bar;

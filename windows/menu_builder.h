@@ -41,8 +41,10 @@ public:
 
     // ---- Pictures
 
-    // Without a key of its own the texture is the one of the prefix.
+    // Without a key of its own the texture is the one of the prefix, or that of the whole window.
     N5wTextureText* AddPanel(const char* name, const std::string& prefix, const std::string& textureKey = {});
+    void AddPanels(std::initializer_list<const char*> prefixes); // as many as the layout has
+    void AddWindowPanels(); // "panel0_", "element0_" and so on, with "panel_name_" for the title
     N5wTextureText* AddFrame(const std::string& prefix);    // a panel with an outline
     std::vector<N5wTextureText*> AddBackgrounds(int count); // "streak_bg0_" and so on
     void AddStreaks();                                      // four of them, with a wave running over them
@@ -52,7 +54,8 @@ public:
 
     // ---- Texts
 
-    // Without a caption key, or when the layout has no such key, the text is empty.
+    // Without a caption key, or when the layout has no such key, the text is empty. In a file that counts in
+    // pixels it may have no place: then it isn't seen.
     N5wText* AddText(const std::string& prefix, const std::string& captionKey = {},
                      DWORD colour = MenuTextColour);
     std::vector<N5wText*> AddLabels(int count); // "text0_" and so on, with the captions "text0"
@@ -74,6 +77,9 @@ public:
                                                     const N5wPoint& captionOffset = {0, 0});
     N5wButton* AddPlainButton(const std::string& prefix, int command); // without caption and sounds
     N5wRadioButton* AddRadioButton(const std::string& prefix, int command);
+    // Of a row, "Button0_" and so on, each a "step_button" further than its own place, with a hint.
+    N5wButtonWithText* AddRowButton(int index, const ButtonUse& use, const char* fourthTexture);
+    N5wRadioButton* AddRowRadioButton(int index, int command);
     N5wCheckBox* AddCheckBox(const std::string& prefix, int command);
 
     // ---- Values
@@ -88,8 +94,9 @@ public:
     // A list box or a class derived from it, whose constructor may want more.
     template <class List, class... Arguments>
     List* AddList(const std::string& prefix, int command, Arguments&&... arguments) {
-        auto* list = new List(0, "ListBox", layout.GetPlace(prefix), command, kit.root, GetListLook(prefix),
-                              std::forward<Arguments>(arguments)...);
+        const N5wListBoxLook look = GetListLook(prefix);
+        auto* list = new List(0, "ListBox", layout.GetPicturePlace(prefix, look.texture, &parent), command,
+                              kit.root, look, std::forward<Arguments>(arguments)...);
         parent.AddChild(list);
         FinishList(*list);
         return list;
@@ -97,8 +104,8 @@ public:
     N5wListBoxLook GetListLook(const std::string& prefix);
     void SetScrollBarSounds(N5wScrollTrack& bar);
 
-    // A text where the mouse rests on a control.
-    void AddHint(N5wgWindow& control, const char* text);
+    // A text where the mouse rests on a control. Controls that come later lie over it.
+    void AddHint(N5wgWindow& control, const std::string& text);
 
     // The line round frames and lists.
     static void Outline(N5wgWindow& window);
@@ -124,6 +131,7 @@ private:
     Button* MakeButton(const N5wRectangle& place, const N5wRectangle& textureRectangle,
                        const N5wStateTextures& textures, const std::string& captionKey, int command,
                        const N5wPoint& captionOffset);
+    void FinishRowButton(N5wgWindow& button, int index);
     void SetButtonSounds(N5wButton& button, N5wSound* releaseSound);
     void FinishList(N5wListBox& list);
 };

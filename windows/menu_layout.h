@@ -10,15 +10,19 @@
 // "streak_bg%d_" and 3 give "streak_bg3_".
 std::string Numbered(std::string_view key, int index);
 
-// The main menu counts in hundredths of the screen. The menus in flight count in pixels of the screen that
-// they are drawn for, and stand at its edges whatever the real one is.
+// The main menu counts in hundredths of the screen. The menus in flight and in rooms count in pixels of the
+// screen that they are drawn for, from an anchor that each window has on the real one.
 struct MenuLayoutFile {
     const char* name;
     bool inPixels;
+    bool fromWindow = false; // elements count from the corner of their window, not from its anchor
+    float anchor = 0;        // in percent of the screen, for windows that name none
 };
 inline constexpr MenuLayoutFile MainMenuFile = {"./MainMenu.ini", false},
                                 HudMenuFile = {"./HUDMenu.ini", true},
-                                InteriorMenuFile = {"./interior.ini", true};
+                                InteriorMenuFile = {"./interior.ini", true, true, 50};
+// The menus in rooms show some windows of the flight's, unless they have a section of their own for them.
+const MenuLayoutFile& FindInteriorFile(const char* section);
 
 // One section of a layout file. The keys of an element are its prefix with fixed endings.
 // A number that the file leaves out is that of the element read before.
@@ -32,24 +36,32 @@ public:
     float GetNumberOr(float defaultValue, std::string_view key) const;
     std::string GetText(std::string_view key) const; // empty when there is none
     bool Has(std::string_view key) const { return !GetText(key).empty(); }
+    bool HasElement(const std::string& prefix) const { return Has(prefix + "on_screen_left"); }
 
     N5wRectangle GetPlace(std::string_view prefix); // in percent of the screen, from the parent's corner
-    // Of the section's own window, in a file that counts in pixels: its elements' places begin at its corner.
-    N5wRectangle GetWindowPlace();
+    // Of the section's own window, in a file that counts in pixels.
+    N5wRectangle GetWindowPlace(IDirect3DTexture9* texture);
+    // Of a picture: in a file that counts in pixels it is as large as its part of the texture in texels.
+    N5wRectangle GetPicturePlace(std::string_view prefix, IDirect3DTexture9* texture,
+                                 const N5wWindow* parent);
 
     // The part of a texture that an element shows: in texels, or in parts of the texture when it lies within
-    // 0 to 1. Gives texture coordinates, whose v grows upwards.
+    // 0 to 1. All of it when the file doesn't say. Gives texture coordinates, whose v grows upwards.
     N5wRectangle GetTextureRectangle(std::string_view prefix, IDirect3DTexture9* texture);
 
     // Of an element that is as large as this part of its texture: each texel on a pixel, or zoomed with the
-    // whole layout.
+    // whole layout. The file of the flight may say another size.
     N5wRectangle GetPixelPlace(std::string_view prefix, const N5wRectangle& textureRectangle,
                                IDirect3DTexture9* texture, const N5wWindow* parent);
 
-private:
-    const std::string section;
     const MenuLayoutFile file;
+
+private:
+    N5wRectangle GetTexturePart(std::string_view prefix); // as it stands there
+    float GetAnchor(std::string_view key) const;
+
+    const std::string section;
     N5wPoint unit = {1, 1};                             // percent of the screen for each of the file's
-    N5wPoint corner = {0, 0};                           // of the section's window
+    N5wPoint corner = {0, 0};                           // from which its elements count
     std::unordered_map<std::string, float> lastNumbers; // by ending
 };

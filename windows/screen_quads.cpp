@@ -29,8 +29,8 @@ void ScreenQuads::AddPixels(float x, float y, float width, float height, float a
                       0,
                       1,
                       DevToD3DColor(colour),
-                      shown.left + right * shown.size,
-                      1 - shown.top - down * shown.size};
+                      shown.left + right * shown.width,
+                      1 - shown.top - down * shown.height};
     };
     const Vertex corners[] = {corner(0, 0), corner(1, 0), corner(0, 1), corner(1, 1)};
     for (const int i : {0, 1, 2, 2, 1, 3})

@@ -13,8 +13,8 @@ public:
     ScreenQuads(const ScreenQuads&) = delete;
     ScreenQuads& operator=(const ScreenQuads&) = delete;
 
-    struct Part { // of a picture, a square one of its width
-        float left = 0, top = 0, size = 1;
+    struct Part { // of a picture
+        float left = 0, top = 0, width = 1, height = 1;
     };
     struct Shape {
         float x, y; // its middle

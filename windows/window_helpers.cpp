@@ -22,7 +22,8 @@ float GetLayoutZoom() { return GetScreenSize().y / (IsSmallScreen() ? 600 : 768)
 N5wRectangle AlignWindowToPixels(const N5wPoint& corner, const N5wPoint& texels, const N5wWindow* parent) {
     const N5wPoint screen = GetScreenSize(), origin = parent ? parent->GetScreenPosition() : N5wPoint{};
     const auto snap = [](float start, float before, float pixels) {
-        return std::trunc(pixels * (start + before) / 100) * 100 / pixels - before;
+        constexpr float inexact = 0.01f; // what is meant for a pixel comes out a little below it, too
+        return std::trunc(pixels * (start + before) / 100 + inexact) * 100 / pixels - before;
     };
     const float left = snap(corner.x, origin.x, screen.x), top = snap(corner.y, origin.y, screen.y);
     return {left, left + texels.x * 100 / screen.x, top, top + texels.y * 100 / screen.y};

@@ -120,6 +120,26 @@ public:
         }
     }
 
+    // What stands round the sight: bars in their grooves, and a corner of a tower's frame.
+    void Sight() const {
+        constexpr Colour light = {0.35f, 1, 1};
+        Canvas bar(8, 64), groove(8, 64), corner(48, 48);
+        bar.Fill(BoxRegion(1.5f, 0, 6.5f, 64), Colour{1, 1, 1});
+        groove.Fill(BoxRegion(0.5f, 0, 7.5f, 64), Faded(light, 0.18f));
+        groove.Fill(Edge(BoxRegion(0.5f, 0, 7.5f, 64), 1), Faded(light, 0.6f));
+        const Region lines = [across = LineRegion(4, 4, 44, 4, 3), down = LineRegion(4, 4, 4, 44, 3)](
+                                 float x, float y) { return std::min(across(x, y), down(x, y)); };
+        corner.Glow(lines, Faded(light, 0.5f), 1.5f);
+        corner.Fill(lines, light);
+        for (Canvas* canvas : {&groove, &corner}) // the stars shine through
+            for (int y = 0; y < canvas->height; ++y)
+                for (int x = 0; x < canvas->width; ++x)
+                    canvas->At(x, y).a *= 0.78f;
+        Write("sight_bar", bar);
+        Write("sight_groove", groove);
+        Write("tower_corner", corner);
+    }
+
 private:
     const Path folder;
 };
@@ -145,6 +165,7 @@ void MakeHudMenuPictures(const Path& game) {
     painter.Categories();
     painter.Slots();
     painter.Pilot();
+    painter.Sight();
     Canvas hint(24, 24);
     hint.Fill(BoxRegion(1, 1, 23, 23), Colour{0.02f, 0.07f, 0.11f, 0.95f});
     hint.Fill(Edge(BoxRegion(1, 1, 23, 23), 1.5f), Faded(Cyan, 0.8f));

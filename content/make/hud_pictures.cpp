@@ -58,8 +58,6 @@ void MakeHudPictures(const Path& game) {
         write(elements / (std::string("gab_") + name + ".tga"),
               Shape(16, Union(LineRegion(3, 3, 14, 3, 2), LineRegion(3, 3, 3, 14, 2)), colour));
     }
-    write(elements / "tower_corner.tga",
-          Shape(48, Union(LineRegion(4, 4, 44, 4, 3), LineRegion(4, 4, 4, 44, 3)), Cyan));
     write(elements / "arrow.tga", Shape(32, ArrowHead(32), Cyan));
     write(elements / "arrow_red.tga", Shape(32, ArrowHead(32), Red));
     write(elements / "krest.tga",
@@ -83,13 +81,6 @@ void MakeHudPictures(const Path& game) {
             ground.At(x, y) = Faint(White, Ramp(1, 0.65f, across) * Ramp(1, 0.4f, along));
         }
     write(elements / "text_ground.tga", ground);
-
-    Canvas bar(8, 64), frame(8, 64);
-    bar.Fill(BoxRegion(1.5f, 0, 6.5f, 64), White);
-    frame.Fill(BoxRegion(0.5f, 0, 7.5f, 64), Faint(Cyan, 0.18f));
-    frame.Fill(Edge(BoxRegion(0.5f, 0, 7.5f, 64), 1), Faint(Cyan, 0.6f));
-    write(elements / "bar.tga", bar);
-    write(elements / "bar_frame.tga", frame);
 
     const Region sight = Union(Cross(64, 9, 27, 3), CircleRegion(32, 32, 2.5f));
     write(cursors / "Cur_Normal.tga", Shape(64, sight, Cyan));

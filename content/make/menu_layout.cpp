@@ -49,7 +49,8 @@ struct Sheet {
     const Path& game;
     std::string ini;
     bool inPixels = false;
-    double left = 0, top = 0; // of the window in which the elements stand
+    bool fromWindow = false;  // elements count from their window's corner, not from where that counts from
+    double left = 0, top = 0; // from where they count, for elements that are written from the window's corner
 };
 
 // One line, for one of its elements.
@@ -61,7 +62,7 @@ public:
         , game(sheet.game) {
         std::istringstream stream(line);
         stream >> kind;
-        if (kind != "streaks") // have fixed names
+        if (kind != "streaks" && kind != "corners") // have fixed names
             stream >> name;
         for (std::string word; stream >> word;) {
             if (const std::size_t equals = word.find('='); equals != word.npos)
@@ -103,10 +104,9 @@ private:
         const auto found = options.find(option);
         return found == options.end() ? otherwise : Numbered(found->second, index);
     }
-    // Of several captions, this element's.
-    std::string Caption(int number) const {
-        const std::vector<std::string> captions =
-            Split(options.contains("caption") ? options.at("caption") : "");
+    // Of several captions or hints, this element's.
+    std::string Caption(int number, const std::string& option = "caption") const {
+        const std::vector<std::string> captions = Split(options.contains(option) ? options.at(option) : "");
         return Numbered(captions.size() > 1 ? captions.at(static_cast<std::size_t>(number)) : captions[0],
                         number);
     }
@@ -187,9 +187,29 @@ private:
         Key("menu_scale_x", anchor.at(0));
         Key("menu_scale_y", anchor.at(1));
         Picture("texture_name");
-        sheet.left = numbers[0];
-        sheet.top = numbers[1];
+        if (!sheet.fromWindow) {
+            sheet.left = numbers[0];
+            sheet.top = numbers[1];
+        }
     }
+    void Spot() {
+        Key(Prefix() + "on_screen_x", At(0));
+        Key(Prefix() + "on_screen_y", At(1));
+    }
+    // Of a frame, each a square. The picture is the left upper one.
+    void Corners() {
+        const double size = At(4);
+        for (const bool right : {false, true})
+            for (const bool down : {false, true}) {
+                const std::string corner =
+                    std::string("Panel_") + (right ? "right_" : "left_") + (down ? "down_" : "up_");
+                Place(corner + "position_", At(0) + (right ? At(2) - size : 0),
+                      At(1) + (down ? At(3) - size : 0), size, size);
+                Part(corner + "position_", right, down, !right, !down);
+                Picture(corner + "texture_name");
+            }
+    }
+    void Inset() { Place(Prefix(), numbers.at(0), numbers.at(1), numbers.at(2), numbers.at(3)); }
     void Page() {
         OwnPlace();
         WholePart(Prefix());
@@ -229,6 +249,7 @@ private:
         if (!FindFile(Option("look", "button") + "_lig").empty())
             States(Prefix(), Option("look"), "lig");
         Key(Prefix() + "text", Caption(index - first));
+        Key(Prefix() + "hint", Caption(index - first, "hint"));
     }
     void Column() {
         Corner(name, At(0), At(1));
@@ -249,6 +270,7 @@ private:
         PixelPart(Prefix(), Option("look", "radio") + "_out");
         States(Prefix(), Option("look", "radio"), "out,ovr,dwn,prs,hid");
         Key(Prefix() + "text", Caption(index - first));
+        Key(Prefix() + "hint", Caption(index - first, "hint"));
     }
     // The picture "arrows" holds the four directions, the thumb and the track in six columns.
     void ArrowPart(const std::string& prefix, int column) {
@@ -332,6 +354,7 @@ const std::map<std::string, std::function<void(Element&)>> Element::writers = {
     {"slider", &Element::Slider},   {"bar", &Element::Panel},         {"edit", &Element::Panel},
     {"list", &Element::List},       {"selector", &Element::Selector}, {"set", &Element::Set},
     {"place", &Element::OwnPlace},  {"keys", &Element::Keys},         {"window", &Element::Window},
+    {"inset", &Element::Inset},     {"spot", &Element::Spot},         {"corners", &Element::Corners},
 };
 
 void WriteLines(Sheet& sheet, const Path& source) {
@@ -366,15 +389,17 @@ void MakeMenuLayouts(const Path& content, const Path& game) {
         std::sort(sources.begin(), sources.end());
         return sources;
     };
-    Sheet menu{game, {}}, small{game, {}}, flight{game, {}, true}, interior{game, {}, true};
+    Sheet menu{game, {}}, small{game, {}}, flight{game, {}, true}, smallFlight{game, {}, true},
+        interior{game, {}, true, true};
+    const auto isSmall = [](const Path& source) { return source.stem().string().ends_with("_800"); };
     for (const Path& source : find("menu"))
-        WriteLines(source.stem().string().ends_with("_800") ? small : menu, source);
+        WriteLines(isSmall(source) ? small : menu, source);
     for (const Path& source : find("hudmenu"))
-        WriteLines(flight, source);
+        WriteLines(isSmall(source) ? smallFlight : flight, source);
     for (const Path& source : find("interior"))
         WriteLines(interior, source);
     WriteBytes(game / "MainMenu.ini", menu.ini);
-    WriteBytes(game / "MainMenu_800.ini", small.ini);
+    WriteBytes(game / "MainMenu_800.ini", small.ini + smallFlight.ini);
     WriteBytes(game / "HUDMenu.ini", flight.ini);
     WriteBytes(game / "interior.ini", interior.ini);
 }

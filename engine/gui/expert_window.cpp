@@ -3,11 +3,11 @@
 #include "platform/input.h"
 
 N5wExpertWindow::N5wExpertWindow(int identifier, const char* name, const N5wRectangle& place, DWORD colour,
-                                 IDirect3DTexture9* texture)
+                                 IDirect3DTexture9* texture, const N5wRectangle& textureRectangle)
     : N5wgWindow(identifier, name, place) {
     textures[0] = texture;
     material = N5wMakeMaterial(colour);
-    quad.Fill(N5wMakeQuad(N5wUnitSquare, N5wWholeTexture));
+    quad.Fill(N5wMakeQuad(N5wUnitSquare, textureRectangle));
 }
 
 void N5wExpertWindow::OnDraw() {

@@ -18,7 +18,7 @@
 class N5wExpertWindow : public N5wgWindow {
 public:
     N5wExpertWindow(int identifier, const char* name, const N5wRectangle& place, DWORD colour,
-                    IDirect3DTexture9* texture);
+                    IDirect3DTexture9* texture, const N5wRectangle& textureRectangle = N5wWholeTexture);
     void OnDraw() override;
     void OnShow() override; // takes the focus
     int OnKeyUp(int scanCode, int extra) override;

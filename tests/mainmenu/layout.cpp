@@ -46,6 +46,45 @@ TEST_F(Layout, WhatAnElementLacksIsThatOfTheOneBefore) {
     EXPECT_EQ(place.top, 40);
 }
 
+void WriteKeys(const char* file, const char* section,
+               std::initializer_list<std::pair<const char*, const char*>> keys) {
+    for (const auto& [key, value] : keys)
+        WriteProfileString(file, section, key, value);
+}
+
+// Windows in flight hang on an anchor, and their elements count from there; those in rooms count from their
+// window's corner.
+TEST_F(Layout, WindowsThatCountInPixels) {
+    for (const MenuLayoutFile& file : {HudMenuFile, InteriorMenuFile}) {
+        const char* const left = file.fromWindow ? "10" : "-90";
+        WriteKeys(file.name, "info_menu", {{"menu_scale_x", "50"}, {"menu_scale_y", "0"}});
+        WriteKeys(file.name, "automatic_pilot_menu", // has the anchor of info_menu, or the middle
+                  {{"Position_on_screen_left", "-100"},
+                   {"Position_on_screen_top", "0"},
+                   {"Position_on_texture_right", "200"},
+                   {"Position_on_texture_bottom", "32"},
+                   {"Button0_on_screen_left", left},
+                   {"step_button", "30"},
+                   {"text_on_screen_left", left}});
+        IDirect3DTexture9* texture = nullptr;
+        DevCreateTexture(256, 64, 1, TextureA8R8G8B8, texture);
+        MenuKit kit;
+        MenuLayout layout("automatic_pilot_menu", file);
+        N5wWindow window(0, "", layout.GetWindowPlace(texture));
+        DevReleaseTexture(texture);
+        constexpr float pixel = 100.f / 1024;
+        EXPECT_NEAR(window.GetRectangle().left, 50 - 100 * pixel, 0.01f) << file.name;
+        EXPECT_NEAR(window.GetRectangle().Width(), 200 * pixel, 0.01f) << "as large as its picture";
+        MenuBuilder build(kit, layout, window);
+        for (const int button : {0, 1, 2})
+            EXPECT_NEAR(build.AddRowRadioButton(button, 1)->GetRectangle().left,
+                        (10 + 30 * static_cast<float>(button)) * pixel, 0.01f)
+                << file.name;
+        EXPECT_NEAR(build.AddText("text_")->GetRectangle().left, 10 * pixel, 0.01f) << file.name;
+        EXPECT_LT(build.AddText("other_")->GetRectangle().right, -99) << "nobody wants to see it";
+    }
+}
+
 TEST_F(SmallLayout, SmallScreensHaveTheirOwnValuesWhereThereAreSome) {
     WriteProfileString("MainMenu.ini", "page2", "both", "1");
     WriteProfileString("MainMenu.ini", "page2", "one", "2");
