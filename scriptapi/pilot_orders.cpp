@@ -170,6 +170,7 @@ constexpr Order Orders[] = {
              to.Vector("Point", 3);
      }},
     {"Dock", "Dock", [](Parameters& to) { to.Object("Target", 1); }},
+    {"LandOnPort", "LandOnPort", [](Parameters& to) { to.Object("Target", 1); }},
     {"Fly", "Fly",
      [](Parameters& to) {
          if (to.IsVector(1))

@@ -37,6 +37,9 @@ void MakeModels(const Path& game) {
     farModels.WritePictures();
     for (const ModelPart& model : {ClosedDome(), OpenDome(), BrokenDome(), DomePiece()})
         WriteBytes(game / "Models" / "Dome" / (model.name + ".n5t"), WriteModel(model));
+    for (const ModelPart& model :
+         {Launcher("Rockets", 2, 2, 2.2f, 0.13f), Launcher("Torpedoes", 1, 2, 3.2f, 0.24f)})
+        WriteBytes(game / "Models" / "Launchers" / (model.name + ".n5t"), WriteModel(model));
     for (const ModelPart& model : {BeamGun(), BoltGun(), Device()})
         WriteBytes(game / "Models" / "Wares" / (model.name + ".n5t"), WriteModel(model));
     WriteBytes(game / "Models" / "Cabin" / "Digits.n5t", WriteModel(DigitCabin()));

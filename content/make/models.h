@@ -60,6 +60,8 @@ ModelPart GunCabin();               // of a port's gunner, from inside
 ModelPart Container();              // 12 metres long
 ModelPart Missile();                // 3 metres long
 ModelPart Bomb();                   // 2 metres, along Y
+// Rockets under both wings: so many rows and columns on each side, each so long and thick.
+ModelPart Launcher(const char* name, int rows, int columns, float length, float radius);
 // Of the ball game: masts for the corners of its field and beside the goals, and a ball 100 metres across.
 ModelPart FieldCorner();
 ModelPart GoalPost();
