@@ -82,6 +82,7 @@ TEST_F(Layout, WindowsThatCountInPixels) {
                 << file.name;
         EXPECT_NEAR(build.AddText("text_")->GetRectangle().left, 10 * pixel, 0.01f) << file.name;
         EXPECT_LT(build.AddText("other_")->GetRectangle().right, -99) << "nobody wants to see it";
+        DeleteProfileSection(file.name, "automatic_pilot_menu"); // games that follow have a file of their own
     }
 }
 
