@@ -39,12 +39,13 @@ namespace {
 struct Particles {
     const char* name; // in the effect's key; the last kind is for all others
     float lifetime, radius, speed, size;
+    float rate; // in the unit of the files, where it gives as many particles as any other kind
     const char *texture, *colours;
 };
 constexpr Particles ParticleKinds[] = {
-    {"fire", 1, 1, 5, 200, "Resources\\shipFire.tga", "Resources\\flame_ship_color.tga"},
-    {"smoke", 3, 0.5f, 7, 420, "Resources\\smoke.tga", "Resources\\smoke_ages.tga"},
-    {"", 2, 0.5f, 7, 40, "Resources\\explosion.tga", "Resources\\flame_ship_color.tga"},
+    {"fire", 1, 1, 5, 200, 3, "Resources\\shipFire.tga", "Resources\\flame_ship_color.tga"},
+    {"smoke", 3, 0.5f, 7, 420, 5, "Resources\\smoke.tga", "Resources\\smoke_ages.tga"},
+    {"", 2, 0.5f, 7, 40, 3, "Resources\\explosion.tga", "Resources\\flame_ship_color.tga"},
 };
 
 } // namespace
@@ -57,21 +58,22 @@ void DamageParticles::Read(const N5String& file, const N5String& section, const 
     look = {.direction = {1, 0, 0},
             .speed = kind.speed,
             .lifetime = kind.lifetime,
-            .rate = 30,
             .size = kind.size,
             .texture = kind.texture,
             .colorTexture = kind.colours,
             .shapeInAlpha = true};
-    float radius = kind.radius;
+    float radius = kind.radius, rate = kind.rate;
     IniGetVector(look.emitter, file, section, key + "Emitor");
     IniGetVector(look.direction, file, section, key + "Direction");
     IniGetFloat(look.lifetime, file, section, key + "Falloff");
-    IniGetFloat(look.rate, file, section, key + "Rate");
+    IniGetFloat(rate, file, section, key + "Rate");
     IniGetFloat(look.speed, file, section, key + "Speed");
     IniGetFloat(radius, file, section, key + "Radius");
     std::string texture;
     if (IniGetString(texture, file, section, key + "Texture") && !texture.empty())
         look.texture = texture;
+    constexpr float usual = 30; // particles in a second
+    look.rate = usual * rate / kind.rate;
     look.scale = {radius, radius, 1};
 }
 
