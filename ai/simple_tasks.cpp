@@ -40,12 +40,21 @@ public:
     bool Step() override {
         owner->SetEngineOn(EngineUp, true);
         constexpr float high = 25; // metres
-        if (GetShip().altitude > high && !GetShip().GetCollidable()) {
+        const Ship& ship = GetShip();
+        if (ship.GetCollidable()) {
+            hasStood = true;
+            stand = ship.GetPosition();
+        }
+        if (ship.altitude > high && (!hasStood || (ship.GetPosition() - stand).Length() > high)) {
             status = Completed;
             Post("TakeOff");
         }
         return false;
     }
+
+private:
+    bool hasStood = false;
+    TVector<double> stand; // where it touched something last
 };
 
 // "Crash": spins into the ground, which ends it.
