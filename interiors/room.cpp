@@ -11,6 +11,7 @@
 #include "objects/scenario.h"
 #include "people/characters.h"
 #include "world/interior.h"
+#include "world/read_values.h"
 
 #include <cmath>
 
@@ -40,10 +41,11 @@ InteriorRoom::InteriorRoom(const Plan& plan)
 void InteriorRoom::Begin(const Plan& plan) {
     if (const dmInteriorRoom* record = interior.GetCurrentRoomRecord())
         objects.AddDescribed(*record); // before the script, which may change them
+    N5cHandle saved;
     if (plan.restoring) {
-        const N5cHandle globals = game.vm->GetGlobalTable();
-        if (globals.HasMember("InnerObject") && globals.Member("InnerObject").HasMember("RoomData"))
-            ReadRoomData(globals.Member("InnerObject").Member("RoomData"));
+        saved = FindMember(FindMember(game.vm->GetGlobalTable(), "InnerObject"), "RoomData");
+        if (saved)
+            ReadRoomData(saved);
     } else {
         PostRoomEvent("RoomEnter");
         if (!plan.script.empty())
@@ -52,6 +54,7 @@ void InteriorRoom::Begin(const Plan& plan) {
     if (CharactersEnum* everybody = GetStoryPeople())
         everybody->SetRoom(&talk);
     people.PlaceAll();
+    film.GoOn(FindMember(saved, "Film")); // it moves them
 }
 
 InteriorRoom::~InteriorRoom() {

@@ -106,6 +106,8 @@ void InteriorRoom::WriteRoomData(Storage& storage) const {
     separator = "";
     storage.WriteText("}, 'Animations' => {");
     animations.Write(storage);
+    storage.WriteText("}, 'Film' => {");
+    film.Write(storage);
     storage.WriteText("}, 'CharacterLights' => {");
     for (const RoomLights::CharacterLight& light : lights.characterLights) {
         storage.WriteText(std::exchange(separator, ", "))

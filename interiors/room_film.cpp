@@ -2,13 +2,16 @@
 
 #include "engine/core/byte_reader.h"
 #include "engine/core/string_table.h"
+#include "engine/script/storage.h"
 #include "engine/script/vm.h"
 #include "game/running_game.h"
 #include "interiors/room.h"
 #include "objects/scenario.h"
 #include "platform/files.h"
+#include "world/read_values.h"
 
 #include <cstring>
+#include <utility>
 
 // ---- Beginning
 
@@ -62,6 +65,24 @@ std::vector<RoomFilm::Text> RoomFilm::ReadTexts(const N5String& film) {
         found.push_back(std::move(text));
     }
     return found;
+}
+
+// ---- In saved games
+
+void RoomFilm::Write(Storage& storage) const {
+    if (!IsPlaying() || !reel.loops)
+        return;
+    const char* separator = "";
+    for (const N5String* text :
+         {&reel.animation, &reel.cameraModel, &reel.cameraName, &reel.sound, &reel.name})
+        storage.WriteText(std::exchange(separator, ", ")).WriteQuoted(*text, '\'', true);
+}
+
+void RoomFilm::GoOn(const N5cHandle& saved) {
+    TArray<N5String> parts;
+    ReadList(saved, parts);
+    if (parts.Count() == 5)
+        Play({parts[0], parts[1], parts[2], parts[3], parts[4], true});
 }
 
 // ---- The end

@@ -10,6 +10,8 @@
 #include <vector>
 
 class InteriorRoom;
+class N5cHandle;
+class Storage;
 
 // A film that is played in a room: it moves the people and things, and perhaps the eye. It follows its sound,
 // if it has one. At its end scripts hear "RoomFilmFinished", also of one that couldn't be played: nobody
@@ -31,6 +33,10 @@ public:
     void Stop();                 // nobody hears of it
     void Finish();               // as if it had come to its end
     void SetTime(float seconds); // of one with a sound
+
+    // Saved games keep one that loops, which begins again in them. In any other one nobody saves.
+    void Write(Storage& storage) const;
+    void GoOn(const N5cHandle& saved);
 
     bool IsPlaying() const { return animator != nullptr; }
     bool WillEnd() const { return IsPlaying() && !reel.loops; }

@@ -12,7 +12,8 @@ TEST(Rooms, AreFoundAgainInSavedGames) {
                   ASSERT_TRUE(game.GetCurrentInterior());
                   game.GetCurrentInterior()->EnterRoomByName("Bar", true, false);
                   WaitForRoom(player, "Harbour_Bar");
-                  game.vm->RunString("scenario.room.play('Anim/idle.N5A', '');");
+                  game.vm->RunString("scenario.room.play('Anim/idle.N5A', '');"
+                                     "scenario.room.playFilm('Anim/idle.N5A', '', '', '', 'Round', 1);");
                   game.SaveGame(false, false, "Inside", nullptr, SaveAsBinary);
               }),
               0);
@@ -27,6 +28,10 @@ TEST(Rooms, AreFoundAgainInSavedGames) {
                       EXPECT_TRUE(plays()) << "a script may be waiting for its end";
                       WaitForRoom(player, "Harbour_Bar");
                       player.Photograph("found_again.png");
+                      RoomFilm& film = TheGame().GetCurrentInterior()->GetCurrentRoom()->film;
+                      EXPECT_TRUE(film.IsPlaying() && !film.WillEnd()) << "it goes round";
+                      film.Stop();
+                      player.Wait();
                       player.Click(*FindButton(TheGame().interiorMenu->GetSystem(), "Take off"));
                       player.WaitUntil([] { return !TheGame().GetCurrentInterior(); });
                       player.Photograph("left.png");
