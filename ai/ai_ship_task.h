@@ -59,7 +59,6 @@ public:
 
     // The afterburner is used as long as it is wanted and has charge.
     void SetAfterburnerWanted(bool wanted);
-    bool IsAfterburnerWanted() const { return afterburnerWanted; }
     void KeepAfterburner(); // in each frame: off when it is empty, on again when it is full
 
     // ---- Steering. Directions and offsets are those of the location.
@@ -107,5 +106,5 @@ struct AIShipTaskKind {
 std::unique_ptr<AIShipTask> CreateAIShipTask(std::string_view name, std::uint32_t priority,
                                              AIShipTaskEvents* listener);
 
-// One more, that stays until the program ends.
+// One more, that stays until the program ends, for tests.
 void RegisterAIShipTask(const AIShipTaskKind& kind);

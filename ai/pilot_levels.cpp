@@ -47,12 +47,9 @@ void ManeurTiming::Read(const N5cHandle& table) {
     ReadNumber(table, "FinishDistance", finishDistance);
     ReadNumber(table, "RepeatTime", repeatTime);
     ReadNumber(table, "RepeatTimeMin", repeatTimeMin = repeatTime);
-    ReadNumber(table, "MaximumTime", maximumTime);
-    ReadNumber(table, "MaximumTimeMin", maximumTimeMin = maximumTime);
 }
 
 float ManeurTiming::DrawRepeatTime() const { return DrawBetween(repeatTimeMin, repeatTime); }
-float ManeurTiming::DrawMaximumTime() const { return DrawBetween(maximumTimeMin, maximumTime); }
 
 void ReadPilotFile(std::string_view file, const std::function<void(const N5cHandle& globals)>& read) {
     const std::string path(file.empty() ? "AI\\vantrels.n5c" : file);

@@ -6,16 +6,14 @@
 #include <string_view>
 #include <vector>
 
-// When a pilot does something, and for how long. What a script leaves out stays 0; a least time is the usual
+// When a pilot does something. What a script leaves out stays 0; a least time is the usual
 // one then.
 struct ManeurTiming {
     float startDistance = 0, finishDistance = 0; // metres
     float repeatTime = 0, repeatTimeMin = 0;     // seconds
-    float maximumTime = 0, maximumTimeMin = 0;
 
     void Read(const N5cHandle& table);
     float DrawRepeatTime() const; // somewhere between the two
-    float DrawMaximumTime() const;
 };
 
 // How good a pilot is, from 0 up: an entry of the list ShipAI in the file of his type of ship.

@@ -2,10 +2,10 @@
 #include "engine/core/quaternion.h"
 #include "game/hud.h"
 #include "interiors/interior.h"
-#include "interiors/tower_room.h"
 #include "objects/artificial_object.h"
 #include "objects/artificial_object_list.h"
 #include "objects/location.h"
+#include "player/gun_post.h"
 #include "player/ship_tarn.h"
 #include "stations/deposit.h"
 #include "world/location_object.h"
@@ -36,7 +36,7 @@ void LookFromShip(GameApp& game) {
     StandAt(game, ship.GetPosition());
 }
 
-void LookFromTower(GameApp& game, const ExternTowerRoom& tower) {
+void LookFromTower(GameApp& game, const GunPost& tower) {
     LookFromShip(game);
     const ScreenView outside = tower.GetOutsideView();
     game.camera.matrix = outside.view;
@@ -58,7 +58,7 @@ void LookFromHost(GameApp& game, const LiveObject& host) {
 void GameApp::UpdateCamera() {
     if (!playerShip)
         return;
-    const ExternTowerRoom* tower = GetTowerRoom(innerObject);
+    const GunPost* tower = FindGunPost(innerObject);
     if (tower)
         LookFromTower(*this, *tower);
     else if (multiplayer.IsFurtherMonitor() && multiplayer.followedObject)
@@ -79,13 +79,6 @@ std::optional<float> GameApp::GetFilmNearPlane() const {
 bool GameApp::IsSeenFromInside(const LiveObject& ship) const {
     return multiplayer.IsFurtherMonitor() && multiplayer.followedObject == &ship && playerShip &&
            playerShip->IsCockpitView();
-}
-
-N5mVector GameApp::ToPlayerShipSpace(double x, double y, double z) const {
-    const N5mVector offset = (TVector<double>{x, y, z} - playerShip->GetPosition()).ToFloat();
-    N5mQuaternion back;
-    N5mVector place;
-    return playerShip->GetOrientation().Inverse(back).RotateVector(place, offset);
 }
 
 // ---- The scanner for deposits

@@ -82,15 +82,11 @@ bool GameApp::IsInRoom() const {
     return interior && interior->IsRoomActive();
 }
 
-void GameApp::BeginInteriorTransition(const char* room, bool restore, bool parameter) {
-    Interior* interior = GetCurrentInterior();
-    if (!interior)
-        return;
-    if (restore)
-        interior->RestoreRoom(room);
-    else
-        interior->EnterRoomByName(room, true, parameter);
-    requests.finishInteriorTransition = true;
+// ---- Calls
+
+void GameApp::OnCallEnded() {
+    if (playerShip)
+        playerShip->OnCallEnded();
 }
 
 // ---- Cut scenes

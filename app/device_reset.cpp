@@ -10,6 +10,7 @@
 #include "objects/object_loading.h"
 #include "platform/window.h"
 #include "ships/ship_emblems.h"
+#include "stations/cruiser.h"
 
 namespace {
 
@@ -31,6 +32,7 @@ void RestoreAfterReset(GameApp& game) {
         game.starSystem->RestoreDeviceObjects();
     game.requests.environmentMap = true; // its faces are lost
     UpdateAllShipEmblems();
+    UpdateAllCruiserEmblems();
 }
 
 void FitWindow(Window& window, const D3DPRESENT_PARAMETERS& picture) {

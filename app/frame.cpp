@@ -15,15 +15,15 @@
 #include "game/hud.h"
 #include "interiors/interior.h"
 #include "interiors/subtitles.h"
-#include "interiors/tower_room.h"
 #include "objects/artificial_object_list.h"
 #include "objects/location.h"
 #include "objects/scenario.h"
 #include "objects/scene_light.h"
 #include "objects/ship_passes.h"
 #include "platform/draws.h"
+#include "player/gun_post.h"
 #include "player/ship_tarn.h"
-#include "ships/ship_parts.h"
+#include "ships/ship.h"
 #include "universe/sky.h"
 #include "world/location.h"
 
@@ -45,7 +45,7 @@ struct Frame {
         , ship(game.playerShip)
         , location(*game.starSystem)
         , inRoom(game.innerObject && game.innerObject->IsRoomActive())
-        , tower(GetTowerRoom(game.innerObject))
+        , tower(FindGunPost(game.innerObject))
         , furtherMonitor(game.multiplayer.IsFurtherMonitor())
         , hasEffect(game.screenEffect && game.details.IsEnabled(Details::Effects) &&
                     !game.capturingSavePicture)
@@ -55,7 +55,7 @@ struct Frame {
     ShipTarn* const ship;
     TarnLocation& location;
     const bool inRoom;
-    const ExternTowerRoom* const tower;
+    const GunPost* const tower;
     const bool furtherMonitor;
     const bool hasEffect;
     const float altitude;
@@ -384,7 +384,7 @@ void DrawDistortion(Frame& frame) {
     DevSetTransform(TransformWorld, {});
     DevSetTransform(TransformView, frame.game.camera.matrix);
     DevSetTransform(TransformProjection, frame.projection, 1);
-    frame.ship->GetParts().flames.RenderDistortion();
+    frame.ship->RenderDistortion();
 }
 
 void FinishFlares(Frame& frame) {

@@ -60,25 +60,21 @@ public:
     void RenderEnvironment(); // all six
     void ReloadSkyboxTextures();
 
-    // A place in the world as the player's ship sees it: the space in which a location is drawn.
-    N5mVector ToPlayerShipSpace(double x, double y, double z) const;
-
     // ---- Games. For the frame, which calls them at the right moment.
 
     void StartWorld();
-    void ReturnToMainMenu();
+    void ReturnToMainMenu() override;
     void ChangeLocation(std::string_view arriveIn = {}, std::string_view shipType = {}) override;
     void EnterLocation(); // makes the place, its sky and the player's ship
     void CreatePlayerShip();
     void RecreatePlayerShip() override;
     void WaitForModels(); // until no object is being loaded
-    // Name and comment may be null. As a text, it can be read too: beside the saved game lies its script.
-    // It is written while the game goes on, and the player is told when it is on the disk.
-    void SaveGame(bool automatic, bool quick, const char* name, const char* comment, SaveFormat format);
-    double savedAt = 0; // on the game's clock
-    // Whoever looks for the files waits for them. False when one couldn't be written; the player knows then.
-    bool WaitForSaves();
-    bool CanSave() const;
+    void SaveGame(bool automatic, bool quick, const char* name, const char* comment,
+                  SaveFormat format) override;
+    bool WaitForSaves() override;
+    bool CanSave() const override;
+    void MakeSession() override;
+    void DeleteSession() override;
     bool IsInFilm() const; // whose end a saved game would never reach
     void PlayRefusal();    // what the player wants can't be done now
 
@@ -89,6 +85,7 @@ public:
     void SetMousePosition(float x, float y) override;
     void SimulateLeftClick() override;
     void SimulateRightClick() override;
+    void OnCallEnded() override;
 
     // ---- Interiors
 
@@ -96,7 +93,6 @@ public:
     bool IsInRoom() const override;
     void SetInnerObjectByName(std::string_view name);
     void ReleaseInnerObjectOf(const dmLocationObject& record) override;
-    void BeginInteriorTransition(const char* room, bool restore, bool parameter);
     void FinishInteriorTransition(); // in the next frame
     void LeaveSpaceScene();
     void CollectLocationObjects(); // ships that were only there to be seen go
@@ -119,7 +115,7 @@ public:
 
     // ---- What the player has chosen
 
-    void LoadProfileSettings(); // puts them into force
+    void LoadProfileSettings() override;
     void ApplyDifficulty();
     void LoadStarFields(); // applies the details to a running game
 

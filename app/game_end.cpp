@@ -29,7 +29,7 @@ void GameApp::ReturnToMainMenu() {
     multiplayer.followedObject = nullptr;
     DeleteAllTasks();
     if (!menu || !menu->IsMultiplayerMenuShown())
-        DeleteGameSession(*this);
+        DeleteSession();
     DeleteGame();
     vm->Clear();
     RegisterScriptLibraries();

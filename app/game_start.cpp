@@ -123,7 +123,7 @@ void ChooseSession(Start& start) {
         game.multiplayer.playerName = game.playerObjectName;
     }
     if (game.multiplayer.mode != MultiplayerState::NoSession && !game.multiplayer.session)
-        MakeGameSession(game);
+        game.MakeSession();
 }
 
 void MakeConsole(GameApp& game) {

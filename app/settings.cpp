@@ -1,5 +1,4 @@
 #include "app/game_app.h"
-#include "app/players_folder.h"
 #include "engine/core/ini_cache.h"
 #include "engine/core/text.h"
 #include "engine/render/device.h"
@@ -7,6 +6,7 @@
 #include "engine/sound/sound_system.h"
 #include "game/input/input_system.h"
 #include "game/input/mouse_settings.h"
+#include "game/players_folder.h"
 #include "mission/scenario_music.h"
 #include "objects/physics_settings.h"
 

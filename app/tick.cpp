@@ -14,7 +14,6 @@
 #include "game/net/session.h"
 #include "interiors/interior.h"
 #include "interiors/subtitles.h"
-#include "interiors/tower_room.h"
 #include "mainmenu/loading_indicator.h"
 #include "mainmenu/menu.h"
 #include "mission/mission_events.h"
@@ -25,6 +24,7 @@
 #include "objects/scenario.h"
 #include "people/phone.h"
 #include "platform/clock.h"
+#include "player/gun_post.h"
 #include "player/on_board_computer.h"
 #include "player/ship_tarn.h"
 #include "ships/ship_docking.h"
@@ -115,7 +115,7 @@ constexpr double Degrees = 3.14159265358979323846 / 180;
 double ChooseFieldOfView(const GameApp& game) {
     if (game.multiplayer.session && game.multiplayer.type == MultiplayerState::MultiMonitor)
         return 40 * Degrees;
-    if (const ExternTowerRoom* tower = GetTowerRoom(game.innerObject))
+    if (const GunPost* tower = FindGunPost(game.innerObject))
         return tower->GetFieldOfView();
     if (!game.playerShip)
         return 60 * Degrees;

@@ -29,7 +29,6 @@ public:
     virtual N5mVector GetPosition() const;
     // The same, raised where the ground is less than so many metres below: it would cut the picture in two.
     N5mVector GetPositionOverGround(float room) const;
-    float GetAge() const { return age; }
 
     bool localSpace = false; // it belongs to a room and stands in the room's coordinates
 

@@ -37,7 +37,7 @@ public:
     void Render();
 
     bool HasParticles() const { return !particles.empty(); }
-    std::size_t CountParticles() const { return particles.size(); }
+    std::size_t CountParticles() const { return particles.size(); } // for tests
     bool IsEnabled() const { return enabled; }
     void SetEnabled(bool on) { enabled = on; }
 

@@ -45,10 +45,12 @@ public:
     void LayOut();
     N5mVector bend; // radians by which it hangs back when its owner turns
 
+    bool IsBurntOut() const { return sparks.empty() && smoke.empty(); } // once it is out
+
+    // For tests.
     unsigned CountSparks() const { return unsigned(sparks.size()); }
     unsigned CountSmoke() const { return unsigned(smoke.size()); }
     unsigned CountTongues() const { return unsigned(tongues.size()); }
-    bool IsBurntOut() const { return sparks.empty() && smoke.empty(); } // once it is out
 
 private:
     struct Tongue {

@@ -107,7 +107,7 @@ public:
     void Update(float time) override;
     void Render() override;
 
-    unsigned CountPoints() const { return count; }
+    unsigned CountPoints() const { return count; } // for tests
 
 private:
     struct Point {

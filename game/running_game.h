@@ -56,6 +56,7 @@ public:
     std::unique_ptr<OnBoardComputer> onBoardComputer;
     std::unique_ptr<ATS> exchange;
     std::unique_ptr<PlayerClient> phone;
+    virtual void OnCallEnded() = 0; // his ship has waited with what it has to say
 
     // ---- His hands
 
@@ -103,6 +104,22 @@ public:
     virtual void StopFilmRecording() = 0;
 
     SaveFormat saveFormat = SaveAsConfigured; // of what missions save
+
+    // ---- For the menus
+
+    // Name and comment may be null. As a text, it can be read too: beside the saved game lies its script.
+    // It is written while the game goes on, and the player is told when it is on the disk.
+    virtual void SaveGame(bool automatic, bool quick, const char* name, const char* comment,
+                          SaveFormat format) = 0;
+    virtual bool CanSave() const = 0;
+    double savedAt = 0; // on the game's clock
+    // Whoever looks for the files waits for them. False when one couldn't be written; the player knows then.
+    virtual bool WaitForSaves() = 0;
+    virtual void ReturnToMainMenu() = 0;
+    virtual void LoadProfileSettings() = 0; // puts them into force
+    // A session, closed at first. Either call ends the one before.
+    virtual void MakeSession() = 0;
+    virtual void DeleteSession() = 0;
 
 protected:
     bool paused = false;

@@ -8,12 +8,13 @@
 #include "game/profile.h"
 #include "game/running_game.h"
 #include "hudmenus/flight_menu.h"
-#include "interiors/tower_room.h"
 #include "objects/physics/body_frame.h"
+#include "player/gun_post.h"
 #include "player/marks.h"
 #include "player/ship_lamps.h"
 #include "player/ship_tarn.h"
-#include "ships/ship_parts.h"
+#include "ships/ship.h"
+#include "weaponry/weapons.h"
 #include "windows/window_helpers.h"
 #include "world/weapon_info.h"
 
@@ -97,7 +98,7 @@ void SightPanel::Draw(const ShipTarn& ship, const UnitTexts& units, bool withBar
     DevApplyStagePreset(0);
     DevSetDepthTest(0);
     DrawCursors(ship);
-    if (GetTowerRoom(game.innerObject)) { // the rest is about the ship
+    if (FindGunPost(game.innerObject)) { // the rest is about the ship
         DrawPictures(layout.towerCorners);
         DrawWeapons(ship);
         texts.Draw();

@@ -7,8 +7,9 @@
 #include "game/running_game.h"
 #include "interiors/interior_menu.h"
 #include "interiors/room.h"
+#include "player/gun_post.h"
 #include "player/ship_tarn.h"
-#include "ships/ship_parts.h"
+#include "ships/ship.h"
 #include "world/interior.h"
 #include "world/station_info.h"
 
@@ -26,7 +27,7 @@ std::string NameRoom(const dmInterior& interior, const dmRoom& room) {
 
 void FillEnergy(ShipTarn* ship) {
     if (ship && ship->IsLoaded())
-        ship->GetParts().power.energy = ship->GetParts().power.GetCapacity();
+        ship->FillWeaponEnergy();
 }
 
 } // namespace
@@ -126,6 +127,13 @@ void Interior::ReleasePictures() {
     for (IDirect3DTexture9*& picture : pictures)
         DevReleaseTexture(picture);
 }
+
+void Interior::WelcomePlayer() {
+    if (const dmInterior* record = description.Get(); record && !record->EnterToRoomOnTakeOn.IsEmpty())
+        EnterRoomByName(record->EnterToRoomOnTakeOn.CharPtr(), true, false);
+}
+
+GunPost* Interior::GetGunPost() const { return dynamic_cast<GunPost*>(room.Get()); }
 
 // ---- From room to room
 

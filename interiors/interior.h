@@ -43,6 +43,8 @@ public:
 
     bool Enter(); // shows the menu; false without a ship
     void Leave() override;
+    void WelcomePlayer() override;
+    GunPost* GetGunPost() const override;
 
     // ---- Rooms, by their place in the record
 

@@ -22,8 +22,8 @@ public:
 
     N5wSystem* GetSystem() { return &system; }
     Interior* GetInterior() const { return interior; }
-    MenuKit& GetKit() { return kit; } // for the windows of rooms
-    const RoomMenuSystem& GetPages() const { return pages; }
+    MenuKit& GetKit() { return kit; }                        // for the windows of rooms
+    const RoomMenuSystem& GetPages() const { return pages; } // for tests
 
     void Attach(Interior& newInterior);
     void Detach(const Interior& oldInterior); // nothing when it shows another one

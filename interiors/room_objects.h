@@ -30,6 +30,7 @@ public:
     virtual void Draw(DWORD flags, DrawExtra extra) = 0;
     virtual void DrawForPicking() {}
     virtual N5tScene* GetAnimatedScene() { return nullptr; } // that films and people's animations move too
+    // For rooms that move an object by themselves.
     virtual void PlayAnimation(const N5String& /*file*/, bool /*loop*/) {}
 
     bool IsSelectable() const; // the player can click it: its name begins with "selectable_"

@@ -1,8 +1,7 @@
 #pragma once
 
-#include "interiors/interior.h"
 #include "interiors/room.h"
-#include "player/screen_view.h"
+#include "player/gun_post.h"
 #include "weaponry/shot_sounds.h"
 #include "weaponry/weapon.h"
 
@@ -15,7 +14,7 @@ class TowerGuns;
 // mans the guns: the mouse turns the tower and the left button fires, two of four barrels at a time.
 //
 // The model has a camera and the nodes "stvol_01" to "stvol_04", the barrels, which point along their Y.
-class ExternTowerRoom final : public InteriorRoom, Weapon::AttackEvent {
+class ExternTowerRoom final : public InteriorRoom, public GunPost, Weapon::AttackEvent {
 public:
     explicit ExternTowerRoom(const Plan& plan);
     ~ExternTowerRoom() override;
@@ -32,12 +31,12 @@ public:
 
     // ---- What is outside, seen along the barrels
 
-    double GetFieldOfView() const;
-    ScreenView GetOutsideView() const; // of the space around the player's ship
-    TVector<double> GetPlace() const;  // of the tower
-    std::vector<Weapon*> GetGuns() const;
-    const Weapon* GetGun() const; // the first; null without a tower
-    Port* GetPort() const { return port; }
+    double GetFieldOfView() const override;
+    ScreenView GetOutsideView() const override;
+    TVector<double> GetPlace() const override;
+    std::vector<Weapon*> GetGuns() const override;
+    const Weapon* GetGun() const override;
+    Port* GetPort() const override { return port; }
 
 private:
     struct Barrel {
@@ -63,9 +62,3 @@ private:
     bool manned = false;
     bool secondPair = false; // fires next
 };
-
-// The cabin in which the player is, or null.
-inline ExternTowerRoom* GetTowerRoom(InnerObject* place) {
-    auto* interior = dynamic_cast<Interior*>(place);
-    return interior ? dynamic_cast<ExternTowerRoom*>(interior->GetCurrentRoom()) : nullptr;
-}

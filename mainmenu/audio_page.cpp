@@ -1,8 +1,8 @@
 #include "mainmenu/audio_page.h"
 
-#include "app/game_app.h"
 #include "engine/gui/system.h"
 #include "game/profile.h"
+#include "game/running_game.h"
 #include "platform/files.h"
 
 namespace {

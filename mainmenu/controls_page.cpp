@@ -1,9 +1,9 @@
 #include "mainmenu/controls_page.h"
 
-#include "app/game_app.h"
 #include "engine/render/device.h"
 #include "game/input/input_system.h"
 #include "game/input/mouse_settings.h"
+#include "game/running_game.h"
 #include "platform/files.h"
 
 namespace {
@@ -32,7 +32,7 @@ ControlsPage::ControlsPage(Menu& menu, MenuKit& kit)
 
     joystickSteers = build.AddCheckBox("CheckBox0_", MenuCommand::FirstControlsCheckBox);
     forceFeedback = build.AddCheckBox("CheckBox1_", MenuCommand::FirstControlsCheckBox + 1);
-    olderMouse = build.AddCheckBox("CheckBox2_", MenuCommand::FirstControlsCheckBox + 2);
+    movingSight = build.AddCheckBox("CheckBox2_", MenuCommand::FirstControlsCheckBox + 2);
     sensitivityLevel = build.AddProgressBar("progress_bar0_");
     safeZoneLevel = build.AddProgressBar("progress_bar1_");
     MenuLayout audio("audio"); // all sliders look like those
@@ -69,7 +69,7 @@ void ControlsPage::OnFrame(float) {
 void ControlsPage::FillControlsPage() {
     joystickSteers->SetOn(game.profile.primaryInput == 1);
     forceFeedback->SetOn(game.profile.useForceFeedback);
-    olderMouse->SetOn(mouseSettings.hudMode == 0);
+    movingSight->SetOn(mouseSettings.hudMode == 0);
     sensitivity->position = PositionOfSensitivity(mouseSettings.sensitivity);
     safeZone->position = mouseSettings.safeZone / LargestSafeZone;
 }
@@ -77,7 +77,7 @@ void ControlsPage::FillControlsPage() {
 void ControlsPage::ResetControlsPage() {
     joystickSteers->SetOn(false);
     forceFeedback->SetOn(false);
-    olderMouse->SetOn(false);
+    movingSight->SetOn(false);
     sensitivity->position = PositionOfSensitivity(defaults.sensitivity);
     safeZone->position = defaults.safeZone / LargestSafeZone;
 }
@@ -85,7 +85,7 @@ void ControlsPage::ResetControlsPage() {
 void ControlsPage::SaveInputSettings() {
     game.profile.primaryInput = joystickSteers->IsOn();
     game.profile.useForceFeedback = forceFeedback->IsOn();
-    mouseSettings.hudMode = !olderMouse->IsOn();
+    mouseSettings.hudMode = !movingSight->IsOn();
     mouseSettings.sensitivity = SensitivityAt(sensitivity->position);
     if (game.inputSystem)
         game.inputSystem->SetMouseSensitivity(mouseSettings.sensitivity);

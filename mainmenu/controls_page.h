@@ -15,7 +15,7 @@ private:
     void ResetControlsPage();
     void SaveInputSettings();
 
-    N5wCheckBox *joystickSteers, *forceFeedback, *olderMouse;
+    N5wCheckBox *joystickSteers, *forceFeedback, *movingSight;
     N5wProgressBar *sensitivityLevel, *safeZoneLevel;
     N5wScrollBar *sensitivity, *safeZone;
 };

@@ -1,7 +1,7 @@
 #include "mainmenu/escape_page.h"
 
-#include "app/game_app.h"
 #include "engine/core/string_table.h"
+#include "game/running_game.h"
 #include "objects/flight/dynamic_ship.h"
 
 #include <utility>

@@ -1,7 +1,7 @@
 #include "mainmenu/graphics_page.h"
 
-#include "app/game_app.h"
 #include "engine/render/device.h"
+#include "game/running_game.h"
 #include "platform/files.h"
 
 #include <algorithm>

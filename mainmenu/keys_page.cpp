@@ -1,8 +1,8 @@
 #include "mainmenu/keys_page.h"
 
-#include "app/game_app.h"
 #include "engine/core/string_table.h"
 #include "game/input/action_bindings.h"
+#include "game/running_game.h"
 
 namespace {
 

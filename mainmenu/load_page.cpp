@@ -1,16 +1,16 @@
 #include "mainmenu/load_page.h"
 
-#include "app/game_app.h"
-#include "app/player_ship_script.h"
-#include "app/save_picture.h"
 #include "engine/core/ini_cache.h"
 #include "engine/core/string_table.h"
 #include "engine/render/texture_format.h"
 #include "engine/script/exception.h"
+#include "game/running_game.h"
+#include "game/save_picture.h"
 #include "mainmenu/save_list.h"
 #include "platform/files.h"
 #include "world/location.h"
 #include "world/location_system.h"
+#include "world/player_ship_script.h"
 #include "world/world.h"
 
 namespace {

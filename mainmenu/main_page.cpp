@@ -1,6 +1,6 @@
 #include "mainmenu/main_page.h"
 
-#include "app/game_app.h"
+#include "game/running_game.h"
 #include "platform/files.h"
 
 namespace {

@@ -1,8 +1,8 @@
 #include "mainmenu/menu.h"
 
-#include "app/game_app.h"
 #include "engine/gui/system.h"
 #include "engine/render/texture_loading.h"
+#include "game/running_game.h"
 #include "mainmenu/audio_page.h"
 #include "mainmenu/controls_page.h"
 #include "mainmenu/credits_page.h"
@@ -69,7 +69,7 @@ GammaTable MakeLinearGamma(float exponent) {
 
 } // namespace
 
-Menu::Menu(GameApp& game, MenuStart start, const char* message)
+Menu::Menu(RunningGame& game, MenuStart start, const char* message)
     : game(game)
     , overGame(start == MenuEscape)
     , kit(std::make_unique<MenuKit>()) {

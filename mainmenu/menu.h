@@ -5,7 +5,7 @@
 #include <memory>
 #include <string>
 
-class GameApp;
+class RunningGame;
 class MenuPage;
 class N5wCursor;
 class N5wSystem;
@@ -23,7 +23,7 @@ enum MenuStart { MenuMain = 0, MenuEscape = 1, MenuMultiplayer = 2, MenuOptions 
 class Menu {
 public:
     // The message is for the multiplayer page.
-    explicit Menu(GameApp& game, MenuStart start, const char* message = nullptr);
+    explicit Menu(RunningGame& game, MenuStart start, const char* message = nullptr);
     ~Menu();
     Menu(const Menu&) = delete;
     Menu& operator=(const Menu&) = delete;
@@ -66,7 +66,7 @@ public:
     bool IsOverGame() const { return overGame; }
     void EndGame();
 
-    GameApp& game;
+    RunningGame& game;
 
 private:
     class MainMenu;
@@ -87,6 +87,6 @@ private:
     double lastFrame = 0;                    // seconds on the clock; 0: none yet
 };
 
-inline std::unique_ptr<Menu> MakeMenu(GameApp& game, MenuStart start, const char* message = nullptr) {
+inline std::unique_ptr<Menu> MakeMenu(RunningGame& game, MenuStart start, const char* message = nullptr) {
     return std::make_unique<Menu>(game, start, message);
 }

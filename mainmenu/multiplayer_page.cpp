@@ -1,9 +1,8 @@
 #include "mainmenu/multiplayer_page.h"
 
-#include "app/game_app.h"
-#include "app/net/game_session.h"
 #include "engine/core/string_table.h"
 #include "game/net/session.h"
+#include "game/running_game.h"
 
 namespace {
 
@@ -36,7 +35,7 @@ bool MultiplayerPage::OnCommand(int command) {
         return true;
     case MenuCommand::LeaveMultiplayerPage:
         menu.Open(Menu::Page::Main);
-        DeleteGameSession(game);
+        game.DeleteSession();
         return true;
     default:
         return false;
@@ -47,7 +46,7 @@ void MultiplayerPage::OnFrame(float seconds) { protocols->scrollBar->speed = sec
 
 void MultiplayerPage::OpenPage() {
     menu.Open(Menu::Page::Multiplayer);
-    MakeGameSession(game);
+    game.MakeSession();
     FillProtocolList();
 }
 

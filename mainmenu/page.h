@@ -31,7 +31,7 @@ protected:
     MenuPage(Menu& menu, MenuKit& kit, const char* name, const char* section);
 
     Menu& menu;
-    GameApp& game;
+    RunningGame& game;
     MenuKit& kit;
     N5wExpertWindow* const window; // belongs to the root window
     MenuBuilder build;

@@ -1,7 +1,7 @@
 #include "mainmenu/physics_page.h"
 
-#include "app/game_app.h"
 #include "game/profile.h"
+#include "game/running_game.h"
 #include "objects/physics_settings.h"
 #include "platform/files.h"
 

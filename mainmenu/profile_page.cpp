@@ -1,9 +1,9 @@
 #include "mainmenu/profile_page.h"
 
-#include "app/game_app.h"
-#include "app/players_folder.h"
 #include "engine/core/string_table.h"
 #include "engine/core/text.h"
+#include "game/players_folder.h"
+#include "game/running_game.h"
 #include "mainmenu/double_click_list.h"
 #include "mainmenu/video_modes.h"
 #include "platform/files.h"

@@ -1,8 +1,8 @@
 #include "mainmenu/video_modes.h"
 
-#include "app/game_app.h"
 #include "engine/core/ini_cache.h"
 #include "engine/render/device.h"
+#include "game/running_game.h"
 #include "platform/files.h"
 #include "platform/window.h"
 
@@ -106,7 +106,7 @@ VideoMode GetVideoMode() {
             GetDepth(picture.BackBufferFormat), !picture.Windowed};
 }
 
-bool RequestVideoMode(GameApp& game, const VideoMode& mode) {
+bool RequestVideoMode(RunningGame& game, const VideoMode& mode) {
     D3DPRESENT_PARAMETERS& picture = DevGetPresentParameters();
     const VideoMode now = GetVideoMode();
     const bool sameRate = mode.refreshRate == now.refreshRate || !mode.fullscreen;

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-class GameApp;
+class RunningGame;
 
 struct VideoSizes {
     UINT width, height;
@@ -38,7 +38,7 @@ void OfferVideoMode(std::vector<VideoEnumeration>& modes, const VideoMode& mode)
 
 // Lets the game bring the mode into force after the frame. False when it is in force already. A window has
 // the desktop's refresh rate.
-bool RequestVideoMode(GameApp& game, const VideoMode& mode);
+bool RequestVideoMode(RunningGame& game, const VideoMode& mode);
 
 // What a profile asks for, as near as the screen comes to its refresh rate; without one the present rate
 // stays. Nothing when it can't be.

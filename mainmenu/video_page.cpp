@@ -1,8 +1,8 @@
 #include "mainmenu/video_page.h"
 
-#include "app/game_app.h"
 #include "engine/core/string_table.h"
 #include "engine/render/device.h"
+#include "game/running_game.h"
 #include "platform/files.h"
 
 #include <algorithm>

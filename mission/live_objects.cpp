@@ -8,7 +8,8 @@
 #include "objects/physics/physics_solver.h"
 #include "objects/victories.h"
 #include "player/ship_tarn.h"
-#include "ships/ship_parts.h"
+#include "ships/ship.h"
+#include "weaponry/weapons.h"
 #include "world/location.h"
 #include "world/ship.h"
 #include "world/world.h"
@@ -159,7 +160,7 @@ void LiveObjects::OnShipDestroyed(Ship& ship) {
         return;
     record->SetEnding();
     PostShipDestroyed(ship);
-    CountVictory(*record, ship.GetParts().damage.lastAttacker);
+    CountVictory(*record, ship.GetAttacker());
 }
 
 void LiveObjects::Remove(dmLocationObject& record, bool destroyed) {

@@ -5,7 +5,7 @@
 #include "mission/live_objects.h"
 #include "objects/meteor_shower.h"
 #include "objects/scenario_tasks.h"
-#include "player/cameras.h"
+#include "ships/film_view.h"
 
 #include <cstdint>
 #include <memory>

@@ -3,7 +3,7 @@
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
 #include "objects/object_value.h"
-#include "ships/ship_parts.h"
+#include "ships/ship.h"
 
 #include <algorithm>
 
@@ -14,7 +14,7 @@ static N5cHandle MakeEvent(const char* type) {
 }
 
 static void AddDestroyer(const N5cHandle& event, const Ship& ship) {
-    const LiveObject* const attacker = ship.GetParts().damage.lastAttacker;
+    const LiveObject* const attacker = ship.GetAttacker();
     if (attacker && attacker->GetDescription())
         event.Member("destroyer").Set(MakeObjectValue(attacker->GetDescription()));
 }

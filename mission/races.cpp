@@ -10,7 +10,7 @@
 #include "objects/physics/body_frame.h"
 #include "objects/physics/sphere_tests.h"
 #include "player/ship_tarn.h"
-#include "ships/ship_parts.h"
+#include "ships/ship.h"
 #include "world/location.h"
 #include "world/selection.h"
 
@@ -207,6 +207,6 @@ void QualificationRace::Guide(Ship& ship, const Track& course) {
     }
     if (strength <= 0 || speed <= 0)
         return;
-    ship.GetParts().glow.ShowPull(strength, ToBody(ship.GetOrientation(), direction));
+    ship.ShowPull(strength, ToBody(ship.GetOrientation(), direction));
     ship.AddWorldTorque(Cross(WithLength(velocity, 1), direction) * (100 * mass));
 }

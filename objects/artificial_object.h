@@ -95,5 +95,5 @@ ArtificialObject* CreateArtificialObject(std::string_view typeName, GameScene& g
 // The live object for a record of anything but a ship. One whose type nobody knows is a plain object.
 ArtificialObject* CreateLiveObject(const dmLocationObject& record, GameScene& game);
 
-// One more, that stays until the program ends. False when there is no room for it.
+// One more, that stays until the program ends, for tests. False when there is no room for it.
 bool RegisterArtificialObject(const ArtificialObject::Builder& builder);

@@ -132,6 +132,8 @@ public:
     virtual void RenderTransparentAtWithMatrix(const TVector<double>& camera, const N5mMatrix& matrix,
                                                int kind);
 
+    virtual bool DarkensGround() const { return true; } // its model throws a shadow
+
     // The shadow of the player's ship.
     virtual bool HasShadow() const { return false; }
     virtual bool IsNearCamera() const;
@@ -166,7 +168,7 @@ public:
     void RemoveGuidedMissile(GuidedMissile& missile);
     bool HasGuidedMissiles() const { return !guidedMissiles.IsEmpty(); }
     void NotifyGuidedMissiles(LiveObject* decoy, float probability);
-    float GetMissileTimeToImpact() const { return missileTimeToImpact; }
+    float GetMissileTimeToImpact() const { return missileTimeToImpact; } // seconds, for pilots who dodge
     float GetMissileTurnRate() const { return missileTurnRate; }
 
     // ---- Contacts
@@ -175,8 +177,8 @@ public:
     // A point and the segment that tests its contact, all in the object's own frame.
     virtual void GetCollisionPoint(int /*index*/, const N5mVector& /*velocity*/, N5mVector& /*anchor*/,
                                    N5mVector& /*start*/, N5mVector& /*end*/) const {}
-    virtual int CollidePoints(Collidable& collidable,
-                              const N5mVector& velocity); // gives the number of points
+    // For objects that no solver moves: those have contacts of their own. Gives the number of points.
+    virtual int CollidePoints(Collidable& collidable, const N5mVector& velocity);
     virtual void UpdateSprings(float step);
     void ForgetContacts(const Collidable& collidable); // it is going away
 

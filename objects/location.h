@@ -22,7 +22,6 @@ public:
     virtual dmLocation* GetDescription() const { return nullptr; }
     virtual ArtificialObjectList* GetObjects() { return nullptr; }
     virtual const AsteroidSurfaces* GetAsteroids() const { return nullptr; }
-    virtual TarnLocation* GetCurrentLocation() { return this; } // of a star system; null when it has none
 
     // ---- Ground and air
 

@@ -9,11 +9,6 @@ RecursiveMutex& GlobalLoadLock() {
     return lock;
 }
 
-RecursiveMutex& PrototypeListLock() {
-    static RecursiveMutex lock;
-    return lock;
-}
-
 void WaitForObjectLoads() {
     for (std::uint32_t i = 0; i < AllCollection<LiveObject>::Array.Count(); ++i)
         AllCollection<LiveObject>::Array[i]->WaitForLoad();

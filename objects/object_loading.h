@@ -13,9 +13,6 @@
 // Held for the whole of an object's loading or instantiation, on whatever thread that runs.
 RecursiveMutex& GlobalLoadLock();
 
-// Held by effects and ships around texture loads through the shared cache.
-RecursiveMutex& PrototypeListLock();
-
 // Wait until no static object is being loaded, or instantiated.
 void WaitForObjectLoads();
 void WaitForObjectInstantiations();

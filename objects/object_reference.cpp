@@ -27,11 +27,10 @@ void ObjectRefEx::Resolve() {
         state = Gone;
     if (state != NotYetAlive)
         return;
-    const auto& all = AllCollection<LiveObject>::Array;
-    const auto found = std::ranges::find(all, description.Get(), &LiveObject::GetDescription);
-    if (found == all.end())
+    LiveObject* const found = FindObjectByDescription(*description);
+    if (!found)
         return;
-    object = *found;
+    object = found;
     description = {};
     state = Alive;
 }

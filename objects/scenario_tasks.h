@@ -24,7 +24,6 @@ public:
     void Finish() { finished = true; }
     bool IsFinished() const { return finished; }
 
-    double GetAge() const { return age; }
     double GetTimeSinceRun() const { return age - lastRun; }
     void SetAge(double newAge) {
         start += age - newAge;

@@ -34,9 +34,9 @@ public:
     // Begins with the line. The library is the one that the timeline names, in its folder, unless another is
     // given. False when something is missing: then the face rests.
     bool Load(const std::string& file, const std::string& libraryFile = {});
-    void Update(float time); // seconds since the last frame
-    void Stop();             // to the face at rest
-    bool IsStopped() const { return stopped; }
+    void Update(float time);                   // seconds since the last frame
+    void Stop();                               // to the face at rest
+    bool IsStopped() const { return stopped; } // for tests
 
 private:
     struct Key {

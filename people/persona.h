@@ -57,8 +57,4 @@ struct Persona {
 
     // A statement for each property: what scripts have emptied stays so.
     void Store(Storage& storage) const;
-
-    // Points that nobody has set are where he stands.
-    const N5mVector& GetTargetPoint() const { return targetPoint ? *targetPoint : position; }
-    const N5mVector& GetFocusPoint() const { return focusPoint ? *focusPoint : position; }
 };

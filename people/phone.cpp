@@ -5,9 +5,9 @@
 #include "engine/sound/sound_system.h"
 #include "game/input/action_bindings.h"
 #include "game/running_game.h"
+#include "objects/flight/dynamic_ship.h"
 #include "people/characters.h"
 #include "people/dialog.h"
-#include "player/ship_tarn.h"
 
 #include <algorithm>
 
@@ -187,7 +187,7 @@ void PlayerClient::OnCallResult(CallResult result) {
 }
 
 void PlayerClient::OnRing(Client&) {
-    if (game.playerShip && game.playerShip->destroyed)
+    if (const DynamicShip* ship = game.GetPlayer(); ship && ship->IsLost())
         return HangUp();
     constexpr float longest = 1.5f, afterVideoCall = 5; // seconds
     untilPickUp = longest;
@@ -210,8 +210,7 @@ void PlayerClient::OnHangUp() {
     ForgetConversation(); // the next call doesn't begin with its end
     ForgetAnswers();
     busy = false;
-    if (game.playerShip)
-        game.playerShip->OnCallEnded();
+    game.OnCallEnded();
 }
 
 // ---- Voices

@@ -30,7 +30,10 @@ public:
     void DrawForest(const BodyView& view, const TVector<double>& shown);
     void DrawForestShadows(const BodyView& view); // after the ground
     void Prepare(const BodyView& view);           // draws a tree to make shaders ready
-    std::size_t GetTreeCount() const;             // of those that are near enough
+
+    // ---- For tests
+
+    std::size_t GetTreeCount() const; // of those that are near enough
     bool HasTreeAt(const Clearing& place) const;
 
 private:

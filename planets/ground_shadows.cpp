@@ -6,7 +6,6 @@
 #include "objects/object_shadow.h"
 #include "planets/land_shader.h"
 #include "planets/picture_pass.h"
-#include "stations/deposit.h"
 
 #include <algorithm>
 #include <cmath>
@@ -30,9 +29,8 @@ std::vector<GroundShadows::Caster> GroundShadows::FindCasters(const BodyView& vi
     std::vector<Caster> casters;
     for (LiveObject* object : AllCollection<LiveObject>::Array) {
         const N5tNode* const model = object->GetModelNode();
-        if (!model || object->IsBusy() || object->IsBeingRemoved() || !object->IsVisible())
-            continue;
-        if (dynamic_cast<const Deposit*>(object)) // its model is a shield, which throws none
+        if (!model || object->IsBusy() || object->IsBeingRemoved() || !object->IsVisible() ||
+            !object->DarkensGround())
             continue;
         const TVector<double> place = ground.ToGround(object->GetPosition());
         const auto distance = static_cast<float>((place - view.camera * 1000).Length());

@@ -12,12 +12,5 @@ double ClockSeconds();
 
 void SleepMilliseconds(std::uint32_t milliseconds);
 
-struct CalendarTime {
-    int year, month, day; // month 1..12, day 1..31
-    int dayOfWeek;        // 0 is Sunday
-    int hour, minute, second, milliseconds;
-};
-CalendarTime LocalTime();
-
 // "Tue Dec 22 17:54:54 2026", without a line feed.
 std::string LocalTimeText();

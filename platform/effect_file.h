@@ -31,10 +31,11 @@ public:
     // Techniques. Valid ones are those that this device can draw; the first of them is chosen at the start.
     virtual HRESULT SetTechnique(D3DXHANDLE technique) = 0;
     virtual D3DXHANDLE GetCurrentTechnique() = 0;
-    virtual D3DXHANDLE GetTechniqueByName(const char* name) = 0;
-    virtual HRESULT ValidateTechnique(D3DXHANDLE technique) = 0;
     // The first valid one after the given one, from the start for null; null at the end.
     virtual HRESULT FindNextValidTechnique(D3DXHANDLE technique, D3DXHANDLE* next) = 0;
+    // For tests.
+    virtual D3DXHANDLE GetTechniqueByName(const char* name) = 0;
+    virtual HRESULT ValidateTechnique(D3DXHANDLE technique) = 0;
 
     // Parameters. Names keep to letter case, semantics do not.
     virtual D3DXHANDLE GetParameterByName(D3DXHANDLE parent, const char* name) = 0;

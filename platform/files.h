@@ -102,7 +102,7 @@ std::vector<std::string> ReadProfileSection(std::string_view file,
 bool WriteProfileString(std::string_view file, std::string_view section, std::string_view key,
                         std::string_view value);
 bool DeleteProfileKey(std::string_view file, std::string_view section, std::string_view key);
-bool DeleteProfileSection(std::string_view file, std::string_view section);
+bool DeleteProfileSection(std::string_view file, std::string_view section); // for tests
 
 // Gathers the changes of one profile, which reach the disk together at its end: hundreds of keys in a few
 // milliseconds. Reads see the old file until then.

@@ -61,7 +61,6 @@ public:
     virtual HRESULT GetSurfaceLevel(UINT level, IDirect3DSurface9** surface) = 0;
     virtual HRESULT LockRect(UINT level, D3DLOCKED_RECT* locked, const RECT* rect, DWORD flags) = 0;
     virtual HRESULT UnlockRect(UINT level) = 0;
-    virtual HRESULT AddDirtyRect(const RECT* rect) = 0;
 };
 
 class IDirect3DCubeTexture9 : public IDirect3DBaseTexture9 {
@@ -172,7 +171,7 @@ public:
     virtual HRESULT GetMaterial(D3DMATERIAL9* material) = 0;
     virtual HRESULT SetLight(DWORD index, const D3DLIGHT9* light) = 0;
     virtual HRESULT LightEnable(DWORD index, BOOL enable) = 0;
-    virtual HRESULT GetLightEnable(DWORD index, BOOL* enable) = 0;
+    virtual HRESULT GetLightEnable(DWORD index, BOOL* enable) = 0; // for tests
 
     // Shaders; null means the fixed-function stages.
     virtual HRESULT SetVertexShader(IDirect3DVertexShader9* shader) = 0;

@@ -56,4 +56,4 @@ std::string DocumentsFolder();
 
 // The clipboard, in the game's code page.
 std::string ClipboardText();
-bool SetClipboardText(const std::string& text);
+bool SetClipboardText(const std::string& text); // for tests

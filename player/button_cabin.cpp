@@ -1,5 +1,6 @@
 #include "player/button_cabin.h"
 
+#include "engine/core/cross.h"
 #include "engine/core/string_table.h"
 #include "engine/gui/font.h"
 #include "engine/render/nodes.h"
@@ -13,7 +14,8 @@
 #include "player/cabin_colours.h"
 #include "player/marks.h"
 #include "player/ship_tarn.h"
-#include "ships/ship_parts.h"
+#include "ships/ship.h"
+#include "weaponry/weapons.h"
 
 #include <algorithm>
 #include <cmath>
@@ -282,7 +284,7 @@ void CabinaHud::DrawFlight() const {
 }
 
 void CabinaHud::DrawWeapons() const {
-    const Weapons& all = ship.GetParts().weapons;
+    const Weapons& all = ship.GetWeapons();
     std::vector<Row> rows;
     for (int i = 0; i < all.Count(); ++i) {
         const Weapon& weapon = all[i];

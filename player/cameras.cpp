@@ -20,11 +20,6 @@ N5mMatrix GetHorizonFrame(const TVector<double>& position) {
     return {Cross(up, side), up, side, {}};
 }
 
-N5mMatrix FilmCamera::GetProjectionMatrix() const {
-    N5mMatrix projection;
-    return N5mMatrix::PerspectiveFov(projection, fov, 4. / 3, nearPlane, farPlane);
-}
-
 void WreckCamera::Rotate(const N5mVector& by) {
     yaw = WrapAngle(yaw + by.x);
     pitch = WrapAngle(pitch + by.y);

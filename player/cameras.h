@@ -7,16 +7,6 @@ class Ship;
 // The frame of whoever stands somewhere in a location: Y points away from its centre.
 N5mMatrix GetHorizonFrame(const TVector<double>& position);
 
-// Looks where a film wants it: places in the location.
-struct FilmCamera {
-    TVector<double> position, direction{0, 0, 1}, up{0, 1, 0};
-    float fov = 1.5707964f; // radians
-    float nearPlane = 10;
-    float farPlane = 60000;
-
-    N5mMatrix GetProjectionMatrix() const;
-};
-
 // Circles round the wreck of the player's ship.
 class WreckCamera {
 public:

@@ -1,13 +1,15 @@
 #include "player/ship_lamps.h"
 
+#include "ai/ai_ship.h"
 #include "engine/core/string_table.h"
 #include "engine/render/device.h"
 #include "game/input/action_bindings.h"
 #include "game/running_game.h"
 #include "platform/clock.h"
 #include "player/ship_tarn.h"
-#include "ships/ship_parts.h"
+#include "ships/ship.h"
 #include "weaponry/launcher.h"
+#include "weaponry/weapons.h"
 
 #include <algorithm>
 #include <string_view>
@@ -69,8 +71,8 @@ bool IsRefused(const Weapons& weapons) {
 std::vector<ShipLamp> FindLitLamps(const ShipTarn& ship) {
     constexpr float lowFuel = 0.1f;
     constexpr DWORD blink = 250; // milliseconds
-    const Ship::Parts& parts = ship.GetParts();
-    const PilotLamp pilot = GetPilotLamp(parts.pilot);
+    const AIShip& ai = ship.GetAI();
+    const PilotLamp pilot = GetPilotLamp(ai);
     const DWORD alarm = TickCount() / blink % 2 ? Alarm : AlarmOff;
     const struct {
         bool lit;
@@ -81,13 +83,13 @@ std::vector<ShipLamp> FindLitLamps(const ShipTarn& ship) {
                  {ship.HasBurningFire(), "hud_lamp_fire", alarm, 4},
                  {ship.warnings.IsHot(), "hud_lamp_heat", alarm, -1},
                  {ship.GetFuel() < lowFuel, "hud_lamp_fuel", alarm, 10},
-                 {IsRefused(parts.weapons), "hud_lamp_refused", alarm, 11},
-                 {parts.pilot.GetTaskCount() > 0, pilot.text, Plain, pilot.picture},
+                 {IsRefused(ship.GetWeapons()), "hud_lamp_refused", alarm, 11},
+                 {ai.GetTaskCount() > 0, pilot.text, Plain, pilot.picture},
                  {ship.GetCollidable() != nullptr, "hud_lamp_landed", Plain, 9},
                  {ship.GetGearPosition() < 1, "hud_lamp_gear", Plain, 5},
                  {ship.IsShieldOn(), "hud_lamp_shield", Plain, 7},
                  {ship.IsStealthed(), "hud_lamp_stealth", Plain, 12},
-                 {parts.weapons.fireAllPrimary, "hud_lamp_all_guns", Plain, 6},
+                 {ship.GetWeapons().fireAllPrimary, "hud_lamp_all_guns", Plain, 6},
                  {ship.GetEngine(FwdOrbital).GetThrustFraction() > 0, "hud_lamp_orbital", Plain, 8}};
     std::vector<ShipLamp> lit;
     for (const auto& [isLit, text, colour, picture] : lamps)

@@ -6,7 +6,7 @@
 #include "planets/ground.h"
 #include "player/ship_tarn.h"
 #include "player/surroundings.h"
-#include "ships/ship_parts.h"
+#include "ships/ship.h"
 #include "stations/meteors.h"
 
 namespace {
@@ -34,14 +34,14 @@ void TellOfCrash(const ShipTarn& ship, const Collidable& met) {
 } // namespace
 
 void TellWhyItIsLost(const ShipTarn& ship) {
-    const HullDamage& damage = ship.GetParts().damage;
+    const LiveObject* const attacker = ship.GetAttacker();
     const bool isWhole = ship.GetDamageRatio() < 1;
-    if (damage.met)
-        TellOfCrash(ship, *damage.met);
-    else if (damage.lastAttacker == &ship)
+    if (const Collidable* met = ship.GetMet())
+        TellOfCrash(ship, *met);
+    else if (attacker == &ship)
         ship.ShowOnPager("pager_own_shot");
-    else if (!damage.lastAttacker.IsNull())
-        TellWho(ship, "pager_shot_down", "pager_shot", damage.lastAttacker.Get());
+    else if (attacker)
+        TellWho(ship, "pager_shot_down", "pager_shot", attacker);
     else if (isWhole && ship.warnings.IsInStorm())
         ship.ShowOnPager("pager_torn");
     else if (isWhole && ship.warnings.IsDeepInGiant())

@@ -1,5 +1,6 @@
 #include "player/ship_tarn.h"
 
+#include "ai/ai_ship.h"
 #include "effects/drawing.h"
 #include "effects/speed_tunnel.h"
 #include "engine/core/ini_cache.h"
@@ -16,20 +17,21 @@
 #include "game/input/input_system.h"
 #include "game/profile.h"
 #include "game/running_game.h"
-#include "interiors/tower_room.h"
 #include "objects/location.h"
 #include "objects/physics/body_frame.h"
 #include "objects/scenario.h"
 #include "people/phone.h"
 #include "player/button_cabin.h"
+#include "player/gun_post.h"
 #include "player/hologram_cabin.h"
 #include "player/scopes.h"
 #include "player/ship_loss.h"
 #include "player/target_keys.h"
 #include "ships/cannon.h"
-#include "ships/ship_parts.h"
+#include "ships/ship_docking.h"
 #include "stations/meteors.h"
 #include "stations/station_kinds.h"
+#include "weaponry/weapons.h"
 #include "world/location.h"
 #include "world/selection.h"
 #include "world/ship.h"
@@ -168,7 +170,7 @@ void ShipTarn::RestoreView() {
     else if (observerType != FromExternTower)
         observerType = FromShip;
     if (TakeGlobalNumber(*app.vm, "GearDown", 0))
-        GetParts().gear.PutDown(); // at once, also when it is broken
+        PutGearDown();
     views.Reset();
 }
 
@@ -276,7 +278,7 @@ void ShipTarn::InitFromDescription(dmLocationObject* record) {
     Ship::InitFromDescription(record);
     if (const dmShip* ship = GetShipRecord())
         overheat = ship->Overheat;
-    GetParts().air.LookAround();
+    LookAround();
     // Its throttles are those of the model by which it flew. He may have chosen another one since.
     const bool simulated = TakeGlobalNumber(*app.vm, "FlightModel", static_cast<int>(GetPhysicsMode())) ==
                            static_cast<int>(PhysicsMode::Simulator);
@@ -318,7 +320,7 @@ Ship::Cannon* ShipTarn::GetMannedCannon() const {
 }
 
 bool ShipTarn::HasTowerWeapons() const {
-    const Weapons& weapons = GetParts().weapons;
+    const Weapons& weapons = GetWeapons();
     for (int i = 0; i < weapons.Count(); ++i)
         if (weapons[i].kind == Weapon::Special && weapons[i].IsEnabled())
             return true;
@@ -369,7 +371,7 @@ void ShipTarn::RenderCockpit(const N5mMatrix& matrix) {
     if (observerType == FromTower) // the hull is before his eyes
         return GetWeapons().DrawAll(0, {});
     if (observerType == FromShip && IsCockpitView()) { // he sees what is around his hull, not the hull
-        GetParts().glow.Render();
+        RenderGlow();
         GetWeapons().DrawAll(0, {});
     } else {
         Render(0, {});
@@ -409,7 +411,7 @@ void ShipTarn::RenderOverlay() {
     if (!views.IsOrbit() && !app.innerObject)
         hud.Draw(HUD::Steering);
     hud.Draw(HUD::Arrows);
-    const bool inTower = GetTowerRoom(app.innerObject);
+    const bool inTower = FindGunPost(app.innerObject);
     if (!app.innerObject || inTower)
         hud.Draw(HUD::Squares);
     if (views.IsOrbit())
@@ -423,12 +425,15 @@ void ShipTarn::RenderOverlay() {
     scopes->Draw();
 }
 
+// A ship that he has left shows him nothing.
+FilmView* ShipTarn::GetFilmView() { return app.GetPlayer() == this ? &views : nullptr; }
+
 void ShipTarn::NextRadarRange() {
     radarRange = (radarRange + 1) % static_cast<int>(std::size(Dials::Ranges));
 }
 
 ScreenView ShipTarn::GetScreenView() const {
-    const ExternTowerRoom* const tower = GetTowerRoom(app.innerObject);
+    const GunPost* const tower = FindGunPost(app.innerObject);
     return tower ? tower->GetOutsideView() : ScreenView{GetViewMatrix(), GetProjectionMatrix()};
 }
 
@@ -502,11 +507,7 @@ void ShipTarn::ReloadWeapons() {
     triggers.ChooseAtStart();
 }
 
-void ShipTarn::OnHit(const WeaponHit& hit) {
-    Ship::OnHit(hit);
-    if (hit.attacker == this)
-        sight.ShowHit();
-}
+void ShipTarn::OnShotLanded() { sight.ShowHit(); }
 
 bool ShipTarn::OnCollision(const N5mVector& impactVelocity, const RayHit& hit) {
     const bool goesOn = Ship::OnCollision(impactVelocity, hit);
@@ -575,7 +576,7 @@ void ShipTarn::SaveView(Storage& storage) const {
     for (const auto& [name, setting] : SavedSettings)
         write(name, this->*setting);
     write("FlightModel", static_cast<int>(GetPhysicsMode()));
-    write("GearDown", GetParts().gear.IsLowered());
+    write("GearDown", IsGearLowered());
     if (const dmLocationObject* object = GetSelectedWorldObject()) {
         storage.WriteText("var SelectedObject = ").WriteQuoted(object->Name, '"', true).WriteText(";\n");
     } else if (const SelectedWorldPoint* point = GetSelectedWorldPoint()) {

@@ -53,6 +53,7 @@ public:
     N5mMatrix GetCockpitMatrix() const { return views.GetCockpitMatrix(); } // of the eye in the cockpit
     N5mMatrix GetProjectionMatrix() const { return views.GetProjectionMatrix(); }
     virtual float GetOutsideZoom() const { return views.GetZoom(); } // radians to add to the field of view
+    FilmView* GetFilmView() override;
     float GetFilmFieldOfView() const { return views.ShowsFilm() ? views.film.fov : -1; } // else -1
     void ShakeFromExplosion(const TVector<double>& position, float radius) {
         views.ShakeFromExplosion(position, radius);
@@ -122,7 +123,7 @@ public:
 
     // ---- What is heard of the ship
 
-    void OnHit(const WeaponHit& hit) override;
+    void OnShotLanded() override;
     bool OnCollision(const N5mVector& impactVelocity, const RayHit& hit) override;
     void OnWeaponEmptied(Weapon& weapon) override { triggers.OnEmptied(weapon); }
     void OnWeaponEmpty(Weapon&) override { sounds.Play(SeatSounds::WeaponEmpty); }

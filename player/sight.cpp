@@ -4,10 +4,10 @@
 #include "game/input/mouse_settings.h"
 #include "game/profile.h"
 #include "game/running_game.h"
-#include "interiors/tower_room.h"
 #include "objects/multitarget_object.h"
 #include "objects/physics/body_frame.h"
 #include "objects/physics/physical_object.h"
+#include "player/gun_post.h"
 #include "player/ship_tarn.h"
 #include "ships/cannon.h"
 #include "stations/port.h"
@@ -68,7 +68,7 @@ bool IsFighter(const LiveObject& object) {
 void Sight::Load() {
     const std::string& file = ship.app.settingsPath;
     IniGetFloat(radii.usual, file, "SETTINGS", "autoSightRadiusNew");
-    IniGetFloat(radii.old, file, "SETTINGS", "autoSightRadiusOld");
+    IniGetFloat(radii.whileItMoves, file, "SETTINGS", "autoSightRadiusOld");
     IniGetFloat(radii.held, file, "SETTINGS", "bigAutoSightRadius");
 }
 
@@ -109,7 +109,7 @@ N5mVector Sight::GetScreenPlace() const {
 
 Sight::Post Sight::FindPost() const {
     const ScreenView view = ship.GetScreenView();
-    if (const ExternTowerRoom* tower = GetTowerRoom(ship.app.innerObject))
+    if (const GunPost* tower = FindGunPost(ship.app.innerObject))
         return {view, tower->GetPlace(), {}, tower->GetPort(), tower->GetGun(), false};
     Post post{view, ship.GetPosition(), ship.GetVelocity(), &ship, ship.triggers.GetGun()};
     if (const Ship::Cannon* const turret = ship.GetMannedCannon()) {
@@ -154,7 +154,7 @@ void Sight::AimAtEnemy(const Post& post, float time) {
     const Weapon& weapon = *post.weapon;
     const TVector<double> from = post.place;
     const N5mVector besideShip = (from - ship.GetPosition()).ToFloat();
-    const float radius = mouseSettings.hudMode != 0 ? radii.usual : radii.old;
+    const float radius = mouseSettings.hudMode != 0 ? radii.usual : radii.whileItMoves;
     LiveObject* const before = held;
     held = nullptr;
     N5mVector aim;

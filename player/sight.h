@@ -56,7 +56,7 @@ private:
     void AimAtEnemy(const Post& post, float time);
 
     struct Radii { // per cent of the screen, within which an enemy is aimed at
-        float usual = 5, old = 2, held = 12.5f;
+        float usual = 5, whileItMoves = 2, held = 12.5f;
     };
 
     ShipTarn& ship;

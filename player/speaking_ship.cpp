@@ -5,6 +5,7 @@
 #include "game/input/action_bindings.h"
 #include "game/running_game.h"
 #include "objects/artificial_object.h"
+#include "objects/object_reference.h"
 #include "objects/scenario.h"
 #include "ships/ship_docking.h"
 #include "stations/station_kinds.h"
@@ -96,7 +97,8 @@ void SpeakingShip::OnAutopilotEngaged() {
 void SpeakingShip::OnOrdersDone() {
     constexpr double near = 5000; // metres
     const dmLocationObject* const target = GetSelectedWorldObject();
-    const auto* const object = target ? dynamic_cast<const ArtificialObject*>(target->events) : nullptr;
+    const auto* const object =
+        target ? dynamic_cast<const ArtificialObject*>(FindObjectByDescription(*target)) : nullptr;
     if (object && object->IsOnGround() && target->Hostility != Enemy && !GetCollidable() &&
         !GetDocking().HoldsShip() && (object->GetPosition() - GetPosition()).Length() < near)
         ShowOnPager(GetAI().FindLandingFault() == AIShip::LandingFault::WithoutAir

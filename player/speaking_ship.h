@@ -34,7 +34,6 @@ public:
 
     void OnAtmosphereEntered() override { Say(OnBoardComputer::AtmoEnter); }
     void OnDenseAtmosphereEntered() override { Say(OnBoardComputer::AtmoDenseEnter); }
-    void OnDescentNotRecommended() override { Say(OnBoardComputer::LoweringNotRecomended); }
     void OnOverheatDanger() override;
     void OnOverheating() override { Say(OnBoardComputer::Overheating); }
     void OnSoftContact() override { Say(OnBoardComputer::TakeOn); }

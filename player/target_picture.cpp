@@ -4,6 +4,7 @@
 #include "engine/gui/font.h"
 #include "engine/render/node.h"
 #include "game/running_game.h"
+#include "objects/object_reference.h"
 #include "objects/physics/body_frame.h"
 #include "player/ship_tarn.h"
 #include "world/location_object.h"
@@ -36,7 +37,7 @@ void TargetPicture::WriteNothing(float x, float y) const {
 }
 
 void TargetPicture::Draw(const dmLocationObject& record, float x, float y, float width) {
-    const auto* const object = dynamic_cast<const LiveObject*>(record.events);
+    const auto* const object = FindObjectByDescription(record);
     N5tNode* const model = object && !object->IsInstantiating() ? object->GetModelNode() : nullptr;
     if (!model || model->radius <= 0)
         return WriteNothing(x, y);

@@ -2,8 +2,8 @@
 
 #include "game/hud.h"
 #include "game/running_game.h"
-#include "interiors/tower_room.h"
 #include "objects/object_reference.h"
+#include "player/gun_post.h"
 #include "player/ship_tarn.h"
 #include "player/sight.h"
 #include "weaponry/rockets.h"
@@ -174,7 +174,7 @@ std::vector<const Weapon*> Triggers::ListWeapons() const {
         if (std::ranges::find(list, weapon.GetInfo(), &Weapon::GetInfo) == list.end())
             list.push_back(&weapon);
     };
-    if (const ExternTowerRoom* const tower = GetTowerRoom(ship.app.innerObject)) {
+    if (const GunPost* const tower = FindGunPost(ship.app.innerObject)) {
         std::ranges::for_each(tower->GetGuns(), [&](const Weapon* gun) { add(*gun); });
         return list;
     }

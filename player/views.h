@@ -1,6 +1,7 @@
 #pragma once
 
 #include "player/cameras.h"
+#include "ships/film_view.h"
 
 #include <memory>
 
@@ -8,7 +9,7 @@ class ShipTarn;
 
 // The player's eyes: in the cockpit, behind the ship, round it, in one of its towers, in a film, and round
 // the wreck when all is over. ShipTarn keeps which of them it is; here is where they stand and look.
-class Views {
+class Views : public FilmView {
 public:
     explicit Views(ShipTarn& ship)
         : ship(ship) {}
@@ -45,10 +46,9 @@ public:
     bool ShowsWreck() const { return wreckCamera != nullptr; }
 
     // ---- Films
-    void BeginFilm();
-    void EndFilm();
-    bool ShowsFilm() const { return filmActive; }
-    FilmCamera film;
+    void BeginFilm() override;
+    void EndFilm() override;
+    bool ShowsFilm() const override { return filmActive; }
 
     // What the keys for looking around ask for: -1, 0 or 1.
     int observePitch = 0, observeYaw = 0;
@@ -62,7 +62,6 @@ public:
         float startHeight = 2000, endHeight = 0;
         float deviation = 0.2f, slaking = 0.95f; // of the sway
     };
-    const OutsideCamera& GetOutsideCamera() const { return outside; }
 
 private:
     float MixByHeight(float inSpace, float onLand) const;

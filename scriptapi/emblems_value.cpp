@@ -1,6 +1,7 @@
 #include "engine/script/table.h"
 #include "scriptapi/ship_value.h"
-#include "ships/ship_parts.h"
+#include "ships/ship.h"
+#include "ships/ship_emblems.h"
 
 #include <algorithm>
 
@@ -20,7 +21,7 @@ const dmShipInfo* GetType(const Record& record) { return dynamic_cast<const dmSh
 
 ShipEmblems* FindPainter(const Record& record) {
     Ship* const ship = FindShip(record);
-    return ship ? &ship->GetParts().emblems : nullptr;
+    return ship ? &ship->GetEmblems() : nullptr;
 }
 
 // ---- A place on the hull

@@ -4,6 +4,7 @@
 #include "objects/object_animation.h"
 #include "objects/physics/body_frame.h"
 #include "player/ship_tarn.h"
+#include "scriptapi/record_members.h"
 #include "scriptapi/scenario_functions.h"
 #include "scriptapi/world_object.h"
 #include "world/ship.h"
@@ -14,38 +15,16 @@ using Arguments = CallArguments;
 
 // ---- The camera. Another ship of the player takes it over from the mission.
 
-template <class Type>
-static N5cHandle FilmToScript(const Type& value) {
-    if constexpr (std::is_same_v<Type, float>)
-        return ScriptNumber(static_cast<double>(value));
-    else
-        return N5cHandle::New<N5cVector>(value);
-}
-
-static bool FilmFromScript(float& field, const N5cHandle& value) {
-    double number = 0;
-    if (value->ToNumber(number) != ScriptResult::Success)
-        return false;
-    field = value.GetFloat();
-    return true;
-}
-static bool FilmFromScript(TVector<double>& field, const N5cHandle& value) {
-    const N5cVector* const vector = GetScriptVector(value);
-    if (vector)
-        field = vector->vector;
-    return vector;
-}
-
 template <auto Field>
 static std::optional<N5cHandle> ReadCamera(Mission& mission) {
     if (!mission.film)
         return {};
-    return FilmToScript((*mission.film).*Field);
+    return FieldToScript((*mission.film).*Field);
 }
 
 template <auto Field>
 static bool WriteCamera(Mission& mission, const N5cHandle& value) {
-    if (!mission.film || !FilmFromScript((*mission.film).*Field, value))
+    if (!mission.film || !AssignChecked((*mission.film).*Field, value))
         return false;
     if (ShipTarn* ship = mission.game.playerShip)
         ship->views.film = *mission.film;

@@ -12,6 +12,8 @@ using ObjectReference = WeakReference<dmLocationObject>;
 using ObjectMember = ScriptMember<ObjectReference>;
 
 inline N5cHandle FieldToScript(const N5String& text) { return ScriptText(text); }
+inline N5cHandle FieldToScript(const TVector<double>& vector) { return N5cHandle::New<N5cVector>(vector); }
+inline N5cHandle FieldToScript(const N5mVector& vector) { return FieldToScript(Widen(vector)); }
 template <class Number>
 N5cHandle FieldToScript(Number number) {
     return ScriptNumber(static_cast<double>(number));
@@ -21,6 +23,12 @@ inline void FieldFromScript(N5String& text, const N5cHandle& value) { text = val
 inline void FieldFromScript(bool& flag, const N5cHandle& value) { flag = value.GetNumber() != 0; }
 inline void FieldFromScript(int& number, const N5cHandle& value) { number = WholeNumber(value.GetNumber()); }
 inline void FieldFromScript(float& number, const N5cHandle& value) { number = value.GetFloat(); }
+
+// These refuse a value of another kind: they give false and leave the field as it was.
+bool AssignChecked(float& number, const N5cHandle& value);
+bool AssignChecked(bool& flag, const N5cHandle& value);
+bool AssignChecked(TVector<double>& vector, const N5cHandle& value);
+bool AssignChecked(N5mVector& vector, const N5cHandle& value);
 
 template <class Kind, auto Field>
 N5cHandle GetField(dmLocationObject& record) {

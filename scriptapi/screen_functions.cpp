@@ -1,11 +1,11 @@
 #include "engine/render/device.h"
-#include "engine/script/auto_binding.h"
 #include "game/hud.h"
 #include "game/running_game.h"
 #include "mission/mission.h"
 #include "mission/scenario_music.h"
 #include "player/on_board_computer.h"
 #include "player/ship_tarn.h"
+#include "scriptapi/record_members.h"
 #include "scriptapi/scenario_functions.h"
 #include "scriptapi/world_object.h"
 #include "weaponry/weapons.h"
@@ -111,63 +111,74 @@ N5cHandle ClickMouse(Mission& mission, const Arguments& arguments) {
 
 // ---- scenario.music
 
-static void PlayMusic(Mission& mission, N5String category, float time) {
+// The category, and the seconds in which the music changes.
+static N5cHandle PlayMusic(Mission& mission, const Arguments& arguments) {
+    constexpr char function[] = "scenario.music.play";
+    const N5String category = arguments.NeedText(0, function);
+    const float time = arguments.Has(1) ? arguments.NeedFloat(1, function) : 0;
     if (mission.game.music)
         mission.game.music->StartTrack(category.View(), time);
+    return {};
 }
-static void PlayMusicAtOnce(Mission& mission, N5String category) { PlayMusic(mission, category, 0); }
 
-static void StopMusic(Mission& mission) {
-    if (mission.game.music)
-        mission.game.music->StopAll();
+static N5cHandle StopMusic(Mission& mission, const Arguments& arguments) {
+    const bool fades = arguments.Has(0);
+    const float time = fades ? arguments.NeedFloat(0, "scenario.music.stop") : 0;
+    if (ScenarioMusic* const music = mission.game.music.get())
+        fades ? music->FadeOutAll(time) : music->StopAll();
+    return {};
 }
-static void FadeMusicOut(Mission& mission, float time) {
-    if (mission.game.music)
-        mission.game.music->FadeOutAll(time);
-}
-static void FadeMusic(Mission& mission, float time, float target) {
+
+static N5cHandle FadeMusic(Mission& mission, const Arguments& arguments) {
+    constexpr char function[] = "scenario.music.fade";
+    const float time = arguments.NeedFloat(0, function), target = arguments.NeedFloat(1, function);
     if (mission.game.music)
         mission.game.music->Fade(time, target);
+    return {};
 }
 
-static float GetMusicVolume(Mission& mission) {
-    return mission.game.music ? mission.game.music->GetVolume() : 0;
+static N5cHandle GetMusicVolume(Mission& mission) {
+    return ScriptNumber(mission.game.music ? static_cast<double>(mission.game.music->GetVolume()) : 0);
 }
-static void SetMusicVolume(Mission& mission, float volume) {
-    if (mission.game.music)
+static bool SetMusicVolume(Mission& mission, const N5cHandle& value) {
+    float volume = 0;
+    const bool isNumber = AssignChecked(volume, value);
+    if (isNumber && mission.game.music)
         mission.game.music->SetVolume(volume);
+    return isNumber;
 }
+
+static constexpr ScenarioMember MusicMembers[] = {
+    {.name = "play", .call = CallLive<PlayMusic>},
+    {.name = "stop", .call = CallLive<StopMusic>},
+    {.name = "fade", .call = CallLive<FadeMusic>},
+    {.name = "volume", .read = ReadLive<GetMusicVolume>, .write = WriteLive<SetMusicVolume>},
+};
 
 N5cHandle MakeMusicValue(Mission& mission) {
-    static const auto members = N5cAutoMemberTable<Mission>()
-                                    .AddFunction("play", PlayMusic)
-                                    .AddFunction("play", PlayMusicAtOnce)
-                                    .AddFunction("stop", StopMusic)
-                                    .AddFunction("stop", FadeMusicOut)
-                                    .AddFunction("fade", FadeMusic)
-                                    .AddProperty<float>("volume", GetMusicVolume, SetMusicVolume);
-    return members.Wrap(mission);
+    return N5cHandle::New<N5cBoundObject<MissionReference>>(MissionReference(&mission), MusicMembers);
 }
 
 // ---- scenario.onBoardComputer
 
 template <OnBoardComputer::Message Message>
-static void Say(Mission& mission) {
+static N5cHandle Say(Mission& mission, const Arguments&) {
     if (mission.game.onBoardComputer)
         mission.game.onBoardComputer->Say(Message);
+    return {};
 }
 
+static constexpr ScenarioMember ComputerMembers[] = {
+    {.name = "meteorDanger", .call = CallLive<Say<OnBoardComputer::MeteorDanger>>},
+    {.name = "planetaryOff", .call = CallLive<Say<OnBoardComputer::RecomendTurnOnPlanetaryEngines>>},
+    {.name = "autopilotOff", .call = CallLive<Say<OnBoardComputer::RecomendTurnOnAutopilot>>},
+    {.name = "orbitalOff", .call = CallLive<Say<OnBoardComputer::RecomendTurnOnOrbitalEngines>>},
+    {.name = "speedUp", .call = CallLive<Say<OnBoardComputer::RecomendSpeedUp>>},
+    {.name = "speedDown", .call = CallLive<Say<OnBoardComputer::RecomendSpeedDown>>},
+    {.name = "flyToObject", .call = CallLive<Say<OnBoardComputer::RecomendFlyObjectAutopilot>>},
+    {.name = "checkPoint", .call = CallLive<Say<OnBoardComputer::CheckPoint>>},
+};
+
 N5cHandle MakeComputerValue(Mission& mission) {
-    using Computer = OnBoardComputer;
-    static const auto members =
-        N5cAutoMemberTable<Mission>()
-            .AddFunction("meteorDanger", Say<Computer::MeteorDanger>)
-            .AddFunction("planetaryOff", Say<Computer::RecomendTurnOnPlanetaryEngines>)
-            .AddFunction("autopilotOff", Say<Computer::RecomendTurnOnAutopilot>)
-            .AddFunction("orbitalOff", Say<Computer::RecomendTurnOnOrbitalEngines>)
-            .AddFunction("speedUp", Say<Computer::RecomendSpeedUp>)
-            .AddFunction("speedDown", Say<Computer::RecomendSpeedDown>)
-            .AddFunction("flyToObject", Say<Computer::RecomendFlyObjectAutopilot>)
-            .AddFunction("checkPoint", Say<Computer::CheckPoint>);
-    return members.Wrap(mission);
+    return N5cHandle::New<N5cBoundObject<MissionReference>>(MissionReference(&mission), ComputerMembers);
 }

@@ -1,14 +1,16 @@
 #include "scriptapi/ship_value.h"
 
+#include "ai/ai_ship.h"
 #include "ai/task_racing.h"
 #include "game/hud.h"
 #include "game/running_game.h"
 #include "mission/mission.h"
 #include "objects/physics/body_frame.h"
 #include "player/ship_tarn.h"
+#include "ships/ship.h"
 #include "ships/ship_docking.h"
-#include "ships/ship_parts.h"
 #include "stations/ball_game.h"
+#include "weaponry/weapons.h"
 #include "world/world.h"
 
 #include <algorithm>
@@ -284,15 +286,13 @@ constexpr ObjectMember ShipMembers[] = {
      .read = ReadLive<GetFlag<&dmShip::FullGM>>,
      .write = WriteLive<SetFlag<&dmShip::FullGM>>},
     {.name = "burn",
-     .read = ReadLive<
-         GetFromBoth<&dmShip::FakeFire, [](const Ship& ship) { return ship.GetParts().hullFire.fake; }>>,
-     .write = WriteLive<SetBoth<&dmShip::FakeFire,
-                                [](Ship& ship, float fire) { ship.GetParts().hullFire.fake = Part(fire); }>>},
+     .read = ReadLive<GetFromBoth<&dmShip::FakeFire, [](const Ship& ship) { return ship.GetFakeFire(); }>>,
+     .write =
+         WriteLive<SetBoth<&dmShip::FakeFire, [](Ship& ship, float fire) { ship.SetFakeFire(Part(fire)); }>>},
     {.name = "atmoFire", .read = ReadLive<GetAtmoFire>, .write = WriteLive<SetAtmoFire>},
     {.name = "shassi",
      .read = ReadLive<GetFromLive<[](const Ship& ship) { return ship.GetGearPosition(); }, -1>>,
-     .write =
-         WriteLive<SetLive<[](Ship& ship, float place) { ship.GetParts().gear.SetPosition(Part(place)); }>>},
+     .write = WriteLive<SetLive<[](Ship& ship, float place) { ship.SetGearPosition(Part(place)); }>>},
     {.name = "useShield",
      .read =
          ReadLive<GetFromBoth<&dmShip::DefenceShield, [](const Ship& ship) { return ship.IsShieldOn(); }>>,

@@ -27,9 +27,6 @@ public:
     void Store(Storage& storage, std::string_view name, bool statement) override;
 };
 
-// A ship has members of its own.
-N5cHandle MakeShipValue(dmShip& record);
-
 // The object that a value stands for; null for any other value and for an object that has gone.
 dmLocationObject* AsWorldObject(const N5cHandle& value);
 dmLocationObject& NeedObject(const CallArguments& arguments, std::uint32_t index, const char* function);

@@ -19,8 +19,11 @@ Ship::~Ship() { Unload(); }
 dmShip* Ship::GetShipRecord() const { return dynamic_cast<dmShip*>(GetDescription()); }
 const Ship::Prototype* Ship::GetType() const { return dynamic_cast<const Prototype*>(GetPrototype()); }
 Weapons& Ship::GetWeapons() { return parts->weapons; }
+const Weapons& Ship::GetWeapons() const { return parts->weapons; }
 AIShip& Ship::GetAI() { return parts->pilot; }
+const AIShip& Ship::GetAI() const { return parts->pilot; }
 ShipDocking& Ship::GetDocking() { return parts->docking; }
+ShipEmblems& Ship::GetEmblems() { return parts->emblems; }
 
 Ship::Cannon* Ship::GetCannon(int index) {
     std::vector<Cannon>& cannons = parts->look.cannons;

@@ -9,10 +9,12 @@
 
 class AIShip;
 class AsteroidSurfaces;
+class FilmView;
 class GameScene;
 class N5cHandle;
 class dmShip;
 class ShipDocking;
+class ShipEmblems;
 class Weapons;
 
 // A ship with all that is on board: systems that can fail, armour, weapons, energy, fuel, and a pilot. The
@@ -40,11 +42,14 @@ public:
 
     dmShip* GetShipRecord() const; // null when nothing describes it
     Weapons& GetWeapons();
+    const Weapons& GetWeapons() const;
     AIShip& GetAI(); // its pilot
+    const AIShip& GetAI() const;
     ShipDocking& GetDocking();
+    ShipEmblems& GetEmblems();
     Cannon* GetCannon(int index); // null for a bad index
 
-    // For the files of this folder.
+    // For the files of this folder, and for tests.
     Parts& GetParts() { return *parts; }
     const Parts& GetParts() const { return *parts; }
     const Prototype* GetType() const; // null when its file could not be read
@@ -65,6 +70,7 @@ public:
     N5mVector GetWayUp() const; // away from the nearest ground: among asteroids it may be on any side
     double GetDistanceFromCentre() const { return GetPosition().Length(); }
     virtual N5mQuaternion GetViewOrientation() const { return GetOrientation(); }
+    virtual FilmView* GetFilmView() { return nullptr; } // the player's, in his ship
 
     void OverridePhysics(bool on); // flies as computers do, whatever the player has chosen
     virtual void OnAutopilotEngaged();
@@ -77,7 +83,7 @@ public:
 
     bool IsSystemWorking(int id) const;
     float GetSystemTime(int id) const;
-    void SetSystemDamaged(int id, bool damaged);
+    void SetSystemDamaged(int id, bool damaged); // for missions; hits break systems by themselves
     void SetSystemSwitchedOff(int id, bool off);
 
     // ---- Damage. Points are in the ship's own frame. Each node has energy armour and armour; what goes
@@ -85,7 +91,9 @@ public:
 
     void ApplyHitDamage(int node, const N5mVector& point, float damage, float energyShare);
     void DamageAtPoint(const N5mVector& point, float damage, float energyShare); // the node next to it
-    void ApplyOverheatDamage(float damage);                                      // at the engines
+    void DamageByShot(LiveObject* attacker, const N5mVector& point, float damage, float energyShare);
+    void DamageByContact(const Collidable& other, const N5mVector& point, float damage, float energyShare);
+    void ApplyOverheatDamage(float damage); // at the engines
     int GetDamageNodeCount() const;
     void SetNodeArmourDamage(int node, float damage); // whatever protects the ship
     void SetNodeEnergyDamage(int node, float damage);
@@ -99,17 +107,22 @@ public:
     virtual void PutOutFires();
 
     void ThrowPieces(N5tNode* root, float speed); // null: of the whole model
-    bool IsExploded() const { return exploded; }
+    bool IsExploded() const override { return exploded; }
     void Explode() override;               // once
+    void ExplodeBy(LiveObject* destroyer); // who may have gone
     virtual void OnRammed(const Ship* by); // too hard; null: by one of another machine
     virtual void Repair();                 // everything, also a ship that exploded
+    LiveObject* GetAttacker() const;       // while a hit is dealt with
+    const Collidable* GetMet() const;      // while a crash is
+    LiveObject* GetDestroyer() const;      // of a ship that has exploded
 
     // ---- Shield, energy, fuel
 
     bool IsShieldOn() const override { return shieldOn; }
     void SetShieldOn(bool on);          // when the type has one
     float GetWeaponEnergyRatio() const; // 0 to 1
-    float GetFuel() const;              // 0 to 1
+    void FillWeaponEnergy();
+    float GetFuel() const; // 0 to 1
     void Refuel();
     float GetBoosterCharge() const { return afterburnerCharge; }
 
@@ -120,6 +133,7 @@ public:
     float GetAtmoFire() const;
     void ToggleLandingGear();
     float GetGearPosition() const; // 0 down, 1 up
+    void SetGearPosition(float position);
     void PlaceOnGround() override; // when its record says that it stands there
     void RiseFromGround();         // when a script has put it inside
 
@@ -130,12 +144,22 @@ public:
     void EnableTowerAI(bool on);      // the gunners of all cannons
     void EnableTowerAI(int cannon, bool on);
 
+    // ---- What other machines and scripts show of it
+
+    float GetNodeCondition(int node) const;
+    void SetNodeCondition(int node, float condition);
+    float GetShieldGlow() const; // 0 to 1, where it was hit
+    void SetShieldGlow(float light);
+    bool IsHullBurning() const;
+    void SetHullBurning(bool on);
+    float GetFakeFire() const; // flames over the hull without damage, 0 to 1
+    void SetFakeFire(float strength);
+
     // ---- Its life
 
     void Update() override;
     void InitFromDescription(dmLocationObject* record) override;
     void SaveToDescription() override;
-    void AIChanged(dmLocationObject& record) override;
     void SaveState(dmLocationObject& record) override;
     void AfterSave(dmLocationObject& record) override;
     void RemoveFromScene() override;
@@ -144,8 +168,8 @@ public:
     std::string GetDebugText(std::string text) const override;
 
     void Render(DWORD flags, DrawExtra extra) override;
-    // A point of light in the location, for this frame. Weaker from afar.
-    void AddFlash(const TVector<double>& place, float strength, int effect);
+    void RenderDistortion();                                   // of the air behind its engines
+    void ShowPull(float strength, const N5mVector& direction); // of a field that holds it, 0 to 1
 
     void UpdateSprings(float step) override;
     void SetupFlightModel() override;
@@ -169,6 +193,10 @@ protected:
     virtual void OnDestroyed() { Ship::Explode(); }
 
     void RenderHull(DWORD flags, DrawExtra extra); // without its shots
+    void RenderGlow();                             // what shines around it
+    void LookAround();                             // for air and ground, before its first frame
+    void PutGearDown();                            // at once, also when it is broken
+    bool IsGearLowered() const;                    // or will be
 
     std::unique_ptr<LiveObject::Prototype> CreatePrototype(const N5String& file) override;
     void InitFromPrototype(LiveObject::Prototype* prototype) override;

@@ -49,8 +49,6 @@ void Ship::AccumulateAlert(float strength) { alert += strength * game.clock.fram
 
 // ---- Who flies
 
-void Ship::AIChanged(dmLocationObject&) { parts->pilot.LoadTasks(); }
-
 bool Ship::IsComputerControlled() const { return !IsPlayer() || parts->pilot.GetTaskCount() > 0; }
 
 void Ship::FlyAsComputer() {
@@ -139,6 +137,8 @@ float Ship::GetWeaponEnergyRatio() const {
     return capacity > 0 ? parts->power.energy / capacity : 0;
 }
 
+void Ship::FillWeaponEnergy() { parts->power.energy = parts->power.GetCapacity(); }
+
 float Ship::GetFuel() const { return parts->power.fuel; }
 void Ship::Refuel() { parts->power.fuel = 1; }
 
@@ -159,6 +159,10 @@ void Ship::ToggleLandingGear() {
 }
 
 float Ship::GetGearPosition() const { return parts->gear.GetPosition(); }
+void Ship::SetGearPosition(float position) { parts->gear.SetPosition(position); }
+void Ship::PutGearDown() { parts->gear.PutDown(); }
+bool Ship::IsGearLowered() const { return parts->gear.IsLowered(); }
+void Ship::LookAround() { parts->air.LookAround(); }
 
 // ---- For developers
 

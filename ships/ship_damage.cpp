@@ -19,11 +19,11 @@
 
 void Ship::OnHit(const WeaponHit& hit) {
     const dmShip* record = GetShipRecord();
-    if (!IsLoaded() || hit.struck != this || exploded || !record || !hit.weapon)
+    if (!IsLoaded() || exploded || !record || !hit.weapon)
         return;
     parts->pilot.OnHit();
     const float damage = hit.weapon->GetDamageFactor() * hit.damage / GetArmourCoef();
-    const dmWeaponInfo* weapon = hit.weapon->GetInfo();
+    const dmWeaponInfo* weapon = hit.type;
 
     HullDamage& hull = parts->damage;
     hull.lastAttacker = hit.attacker;
@@ -48,6 +48,17 @@ void Ship::DamageAtPoint(const N5mVector& point, float damage, float energyShare
         parts->damage.Hit(parts->damage.FindNode(point), point, damage, energyShare);
 }
 
+void Ship::DamageByShot(LiveObject* attacker, const N5mVector& point, float damage, float energyShare) {
+    parts->damage.lastAttacker = attacker;
+    DamageAtPoint(point, damage, energyShare);
+    parts->damage.lastAttacker = {};
+}
+
+void Ship::DamageByContact(const Collidable& other, const N5mVector& point, float damage, float energyShare) {
+    const HullDamage::Meeting meeting(parts->damage, &other);
+    DamageAtPoint(point, damage, energyShare);
+}
+
 void Ship::ApplyOverheatDamage(float damage) { DamageAtPoint({0, 0, -GetDimensions().z}, damage, 0); }
 
 // ---- What scripts and displays want to know
@@ -63,6 +74,9 @@ void Ship::SetNodeEnergyDamage(int node, float damage) {
     if (IsLoaded())
         parts->damage.SetDamage(node, &DamageNode::EnergyArmour, damage);
 }
+
+float Ship::GetNodeCondition(int node) const { return parts->damage.system.GetNode(node).GetCondition(); }
+void Ship::SetNodeCondition(int node, float condition) { parts->damage.SetFraction(node, condition); }
 
 float Ship::GetDamageRatio() const { return IsLoaded() ? parts->damage.GetRatio() : 0; }
 
@@ -136,6 +150,16 @@ void Ship::Explode() {
     else
         game.scenario->OnShipDestroyed(*this);
 }
+
+void Ship::ExplodeBy(LiveObject* destroyer) {
+    parts->damage.lastAttacker = destroyer;
+    Explode();
+    parts->damage.lastAttacker = {};
+}
+
+LiveObject* Ship::GetAttacker() const { return parts->damage.lastAttacker.Get(); }
+const Collidable* Ship::GetMet() const { return parts->damage.met; }
+LiveObject* Ship::GetDestroyer() const { return parts->damage.destroyer.Get(); }
 
 // The pieces take the model's place.
 void Ship::BreakUp() {

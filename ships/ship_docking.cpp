@@ -3,8 +3,8 @@
 #include "ai/ai_ship.h"
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
-#include "interiors/interior.h"
 #include "objects/game_scene.h"
+#include "objects/inner_object.h"
 #include "objects/object_value.h"
 #include "objects/physics/body_frame.h"
 #include "ships/ship.h"
@@ -77,16 +77,16 @@ bool ShipDocking::Step(float time) {
         return false;
     Load(); // the ship may have been loaded since its last frame
     auto* const inside = ship.IsPlayer() ? dynamic_cast<Exterior*>(ship.game.innerObject) : nullptr;
-    if (inside && state == State::Flying) { // a script or a saved game put him there
+    if (inside && !HoldsShip()) { // a script or a saved game put him there
         site = inside;
         state = State::Docked;
         if (checkPoint == 0)
             checkPoint = None;
     }
     Exterior* const exterior = GetSite();
-    if (state == State::InFilm) {
+    if (IsInFilm()) {
         WatchFilm(time);
-    } else if (state == State::Flying) {
+    } else if (!HoldsShip()) {
         FindSite();
         if (Exterior* near = GetSite(); near && near->IsLoaded())
             FlyCheckPoints(*near, time);
@@ -138,8 +138,7 @@ void ShipDocking::LetGo() {
     GiveWay();
     site = {};
     checkPoint = None;
-    wasSentBack = waits = leaves = false;
-    if (state == State::InFilm)
+    if (IsInFilm())
         EndTakeOffFilm();
     state = State::Flying;
 }
@@ -157,7 +156,7 @@ void ShipDocking::FindSite() {
     if (const Exterior* exterior = GetSite()) {
         if (!exterior->IsLoaded() || MayDock(*exterior))
             return;
-        if (checkPoint == 0 && !leaves)
+        if (checkPoint == 0 && !IsLeaving())
             site = {}; // its pilot may have asked for the way, and come back
         LetGo();
     }
@@ -185,8 +184,7 @@ void ShipDocking::GoTo(int newCheckPoint) {
 }
 
 void ShipDocking::SendBack(DockingFault fault) {
-    wasSentBack = true;
-    leaves = false;
+    state = IsWaiting() ? State::TurnedAway : State::SentBack;
     GiveWay();
     GoTo(0);
     ship.OnDockingRefused(fault);
@@ -196,7 +194,7 @@ void ShipDocking::SendBack(DockingFault fault) {
 // themselves.
 bool ShipDocking::LosesWay(const Exterior& exterior, float time) {
     constexpr float patience = 60; // seconds from one light to the next
-    const bool keepsOut = (checkPoint > 0 || leaves) && exterior.GetDockingShip() == &ship &&
+    const bool keepsOut = (checkPoint > 0 || IsLeaving()) && exterior.GetDockingShip() == &ship &&
                           exterior.IsAwaited() && !IsFlownIn();
     idleTime = keepsOut ? idleTime + time : 0;
     return idleTime > patience;
@@ -223,19 +221,22 @@ void ShipDocking::FlyCheckPoints(Exterior& exterior, float time) {
         return (place - GetDock(exterior)).Length() < nearDock ? ArriveAt(exterior) : Land(exterior);
     if (LosesWay(exterior, time))
         return SendBack(DockingFault::TooSlow);
-    if (leaves)
+    if (IsLeaving())
         return GetOut(exterior);
-    if (std::exchange(wasSaved, false) && checkPoint == 0 && IsOnWayOut(exterior)) {
-        state = State::Leaving;
-        return;
+    if (state == State::Restored) {
+        const bool isOnWayOut = checkPoint == 0 && IsOnWayOut(exterior);
+        state = isOnWayOut ? State::Leaving : State::Flying;
+        if (isOnWayOut)
+            return;
     }
-    if (waits && exterior.AskForWay(ship, std::numeric_limits<float>::infinity()) == 0) {
-        waits = false;
+    if (IsWaiting() && exterior.AskForWay(ship, std::numeric_limits<float>::infinity()) == 0) {
+        state = WasSentBack() ? State::SentBack : State::Flying;
         ship.OnWayFree(exterior);
         return GoTo(1);
     }
-    wasSentBack = wasSentBack && (isAt(gate) || isAt(0));
-    if (wasSentBack || checkPoint < 0)
+    if (WasSentBack() && !isAt(gate) && !isAt(0))
+        state = IsWaiting() ? State::Waiting : State::Flying;
+    if (WasSentBack() || checkPoint < 0)
         return;
     // Behind the gate comes the hull: who isn't let in must know it.
     const bool isOnHisOwn = ship.IsPlayer() && ship.GetAI().GetTaskCount() == 0;
@@ -244,9 +245,8 @@ void ShipDocking::FlyCheckPoints(Exterior& exterior, float time) {
     if (!leftOut && !isAt(checkPoint))
         return;
     if (!exterior.IsFreeFor(ship)) {
-        wasSentBack = leftOut;
-        if (isOnHisOwn && (!waits || leftOut)) {
-            waits = true;
+        if (isOnHisOwn && (!IsWaiting() || leftOut)) {
+            state = leftOut ? State::TurnedAway : State::Waiting;
             ship.OnWayTaken(exterior);
         }
         return;
@@ -340,10 +340,8 @@ void ShipDocking::EnterRooms(Exterior& exterior) {
     if (exterior.GetDescription() && GetSelectedWorldObject() == exterior.GetDescription())
         SelectWorldObject(nullptr); // or the arrows would lead him back from wherever he goes next
     ship.game.innerObject = dynamic_cast<InnerObject*>(&exterior);
-    auto* const interior = dynamic_cast<Interior*>(&exterior);
-    const auto* const record = dynamic_cast<const dmInterior*>(exterior.GetDescription());
-    if (interior && record && !record->EnterToRoomOnTakeOn.IsEmpty())
-        interior->EnterRoomByName(record->EnterToRoomOnTakeOn.CharPtr(), true, false);
+    if (ship.game.innerObject)
+        ship.game.innerObject->WelcomePlayer();
 }
 
 void ShipDocking::RestIn(Exterior& exterior, float time) {
@@ -410,8 +408,7 @@ void ShipDocking::MoveOut(Exterior& exterior, float time) {
     Place(exterior, dock + WithLength(way, flown), orientation);
     if (flown < length)
         return;
-    state = State::Flying;
-    leaves = true;
+    state = State::GettingOut;
     hull = {};
     ship.GetEngine(FwdPlanetary).current = speed;
     ship.SetVelocity(ToWorld(orientation, {0, 0, speed}));
@@ -426,7 +423,7 @@ void ShipDocking::GetOut(Exterior& exterior) {
     const float ahead = way.DotWith(exterior.GetWayOut());
     if (ahead < 0 && (way - exterior.GetWayOut() * ahead).Length() < wide)
         return;
-    leaves = false;
+    state = State::Flying;
     GiveWay();
 }
 
@@ -483,7 +480,7 @@ void ShipDocking::Load() {
         if (!exterior->GetDescription() || exterior->GetDescription()->Name != name)
             continue;
         site = exterior;
-        wasSaved = true;
+        state = State::Restored;
         return GoTo(std::max(record->DockingCheckPoint, 0));
     }
 }

@@ -35,18 +35,35 @@ public:
 
     Exterior* GetSite() const; // that it is near to or in; null for none
     int GetCheckPoint() const { return checkPoint; }
-    bool HoldsShip() const { return state != State::Flying; }
+    bool HoldsShip() const { return state >= State::Landing; }
     bool IsDocked() const { return state == State::Docked; }
     bool IsWithin(const Exterior& exterior) const;                 // its hull doesn't touch the ship
     bool IsOnItsWay() const { return HoldsShip() && !IsDocked(); } // in or out
-    bool IsLeaving() const { return leaves; }                      // it is still in the way of others
+    bool IsLeaving() const { return state == State::GettingOut; }  // it is still in the way of others
 
     void Save() const; // into the ship's record
     void Load();       // as soon as the stations are there
 
 private:
     static constexpr int None = -1;
-    enum class State { Flying, Landing, Docked, Leaving, InFilm };
+    enum class State {
+        Flying,     // perhaps along the check points
+        Restored,   // near a station, as a saved game left it
+        Waiting,    // for the way in
+        SentBack,   // and still where it happened
+        TurnedAway, // the same, but only because the way is taken: it waits, too
+        GettingOut, // past the opening; the way stays its own
+        // From here on the ship is held.
+        Landing,
+        Docked,
+        Leaving,
+        InFilm,
+        InUsualFilm, // of stations without one of their own
+    };
+
+    bool IsInFilm() const { return state >= State::InFilm; }
+    bool IsWaiting() const { return state == State::Waiting || state == State::TurnedAway; }
+    bool WasSentBack() const { return state == State::SentBack || state == State::TurnedAway; }
 
     void WatchHulls();
     bool MayDock(const Exterior& exterior) const;
@@ -85,16 +102,11 @@ private:
     LiveObjectPointer site;
     LiveObjectPointer hull; // that it gets out of
     State state = State::Flying;
-    int checkPoint = None;    // that comes next
-    bool wasSentBack = false; // and is still where it happened
-    bool waits = false;       // for the way in
-    bool leaves = false;
-    bool wasSaved = false; // and has just been loaded
+    int checkPoint = None; // that comes next
     float idleTime = 0;    // seconds, while others wait
 
     float stateTime = 0; // seconds
     bool filmWasShown = false;
-    bool showsUsualFilm = false;               // of stations without one of their own
     N5mVector start, startVelocity, startSpin; // of the landing; the first two in the station's frame
     N5mQuaternion startOrientation;
 };

@@ -48,16 +48,23 @@ void Ship::RenderPosed(DWORD flags, DrawExtra extra) {
     damage.EndRender();
 }
 
-void Ship::AddFlash(const TVector<double>& place, float strength, int effect) {
-    const DynamicShip* const player = FindPlayerDynamicShip();
-    if (!game.flares || !player)
-        return;
-    constexpr float lossPerMetre = 0.0005f;
-    constexpr int flame = 2, flash = 3, ofOthers = 5;
-    const N5mVector fromPlayer = (place - player->GetPosition()).ToFloat();
-    strength -= lossPerMetre * fromPlayer.Length();
-    if (!IsPlayer() && (effect == flame || effect == flash))
-        effect = ofOthers;
-    if (strength > 0)
-        game.flares->AddFlare({fromPlayer, strength, effect});
+void Ship::RenderGlow() { parts->glow.Render(); }
+void Ship::RenderDistortion() { parts->flames.RenderDistortion(); }
+
+// ---- What others want to have shown
+
+void Ship::ShowPull(float strength, const N5mVector& direction) { parts->glow.ShowPull(strength, direction); }
+
+float Ship::GetShieldGlow() const { return parts->glow.GetHit(); }
+void Ship::SetShieldGlow(float light) { parts->glow.SetHit(light); }
+
+bool Ship::IsHullBurning() const { return parts->hullFire.IsBurning(); }
+void Ship::SetHullBurning(bool on) {
+    if (on)
+        parts->hullFire.Ignite();
+    else
+        parts->hullFire.PutOut();
 }
+
+float Ship::GetFakeFire() const { return parts->hullFire.fake; }
+void Ship::SetFakeFire(float strength) { parts->hullFire.fake = strength; }

@@ -3,7 +3,6 @@
 #include "objects/game_scene.h"
 #include "ships/emblem_pictures.h"
 #include "ships/ship_parts.h"
-#include "stations/cruiser.h"
 #include "world/ship.h"
 
 #include <mutex>
@@ -82,7 +81,4 @@ void UpdateAllShipEmblems() {
     for (DynamicShip* object : AllCollection<DynamicShip>::Array)
         if (auto* ship = dynamic_cast<Ship*>(object); ship && ship->IsLoaded())
             ship->GetParts().emblems.PutOn();
-    for (Exterior* exterior : AllCollection<Exterior>::Array)
-        if (auto* cruiser = dynamic_cast<Cruiser*>(exterior); cruiser && cruiser->IsLoaded())
-            cruiser->PutOnEmblems();
 }

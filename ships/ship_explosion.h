@@ -59,7 +59,7 @@ public:
 
     static bool IsWanted(const GameScene& game); // of ships
 
-    int GetPartCount() const { return static_cast<int>(parts.size()); }
+    int GetPartCount() const { return static_cast<int>(parts.size()); } // for tests
 
 private:
     void Break(LiveObject& object, N5tNode& root, float speed, PhysicsSolver* solver, bool throwsAtPlayer);

@@ -16,7 +16,6 @@ public:
     // ---- Places
     virtual void OnAtmosphereEntered() {}
     virtual void OnDenseAtmosphereEntered() {}
-    virtual void OnDescentNotRecommended() {}
     virtual void OnOverheating() {}
     virtual void OnOverheatDanger() {}
 

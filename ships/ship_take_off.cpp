@@ -1,12 +1,12 @@
 #include "engine/script/table.h"
 #include "engine/script/vectors.h"
 #include "engine/script/vm.h"
-#include "interiors/interior.h"
 #include "objects/game_scene.h"
+#include "objects/inner_object.h"
 #include "objects/object_value.h"
 #include "objects/physics/body_frame.h"
 #include "platform/files.h"
-#include "player/ship_tarn.h"
+#include "ships/film_view.h"
 #include "ships/ship.h"
 #include "ships/ship_docking.h"
 #include "ships/ship_events.h"
@@ -46,11 +46,6 @@ void DescribeExits(const Exterior& exterior) {
     const N5String callback = globals.Member("ExteriorCallbackName").GetString();
     if (globals.HasMember(callback.CharPtr()))
         globals.Member("ExteriorCallback").Set(globals.Member(callback.CharPtr()));
-}
-
-Views* GetViews(Ship& ship) {
-    auto* const seat = dynamic_cast<ShipTarn*>(&ship);
-    return seat && ship.game.GetPlayer() == seat ? &seat->views : nullptr;
 }
 
 } // namespace
@@ -98,13 +93,12 @@ void ShipDocking::PutAtExit(const Exterior& exterior) {
 }
 
 void ShipDocking::PlayFilm(Exterior& exterior) {
-    state = State::InFilm;
+    const N5String& film = exterior.GetExteriorFilm();
+    state = film.IsEmpty() || !FileExists(film) ? State::InUsualFilm : State::InFilm;
     stateTime = 0;
     filmWasShown = false;
     DescribeExits(exterior);
-    const N5String& film = exterior.GetExteriorFilm();
-    showsUsualFilm = film.IsEmpty() || !FileExists(film);
-    if (showsUsualFilm)
+    if (state == State::InUsualFilm)
         ShowUsualFilm();
     else
         N5cVM::Instance()->RunFile(film);
@@ -112,20 +106,20 @@ void ShipDocking::PlayFilm(Exterior& exterior) {
 
 // From beside its way, until it has passed.
 void ShipDocking::ShowUsualFilm() {
-    Views* const views = GetViews(ship);
-    if (!views)
+    FilmView* const view = ship.GetFilmView();
+    if (!view)
         return;
-    views->BeginFilm();
-    views->film.position = ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), {32, 9, 110}));
-    views->film.up = Widen(ToWorld(ship.GetOrientation(), {0, 1, 0}));
-    views->film.fov = 0.9f;
-    views->film.nearPlane = 1;
+    view->BeginFilm();
+    view->film.position = ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), {32, 9, 110}));
+    view->film.up = Widen(ToWorld(ship.GetOrientation(), {0, 1, 0}));
+    view->film.fov = 0.9f;
+    view->film.nearPlane = 1;
 }
 
 void ShipDocking::SkipFilm() {
-    if (state == State::InFilm && showsUsualFilm)
-        if (Views* views = GetViews(ship))
-            views->EndFilm();
+    if (state == State::InUsualFilm)
+        if (FilmView* view = ship.GetFilmView())
+            view->EndFilm();
 }
 
 // Whatever the film's script does or leaves undone, the player gets his ship back.
@@ -133,20 +127,20 @@ void ShipDocking::WatchFilm(float time) {
     constexpr float latestStart = 1, usual = 4, longest = 30; // seconds
     stateTime += time;
     ship.SetPosition(ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), {0, 0, GlideSpeed * time})));
-    Views* const views = GetViews(ship);
-    const bool isShown = views && views->ShowsFilm();
+    FilmView* const view = ship.GetFilmView();
+    const bool isShown = view && view->ShowsFilm();
     filmWasShown = filmWasShown || isShown;
-    if (isShown && showsUsualFilm)
-        views->film.direction = ship.GetPosition() - views->film.position;
-    if (isShown && stateTime > (showsUsualFilm ? usual : longest))
-        views->EndFilm();
+    if (isShown && state == State::InUsualFilm)
+        view->film.direction = ship.GetPosition() - view->film.position;
+    if (isShown && stateTime > (state == State::InUsualFilm ? usual : longest))
+        view->EndFilm();
     else if (isShown || (!filmWasShown && stateTime < latestStart))
         return;
     EndTakeOffFilm();
 }
 
 void ShipDocking::EndTakeOffFilm() {
-    if (state != State::InFilm)
+    if (!IsInFilm())
         return;
     state = State::Flying;
     ship.GetEngine(FwdPlanetary).current = GlideSpeed;
@@ -155,4 +149,9 @@ void ShipDocking::EndTakeOffFilm() {
     if (Globals().HasMember("ExteriorCallbackName"))
         Globals().Member("ExteriorCallbackName").Set("");
     N5cVM::Instance()->PostEvent(MakeShipEvent("EndTakeOffFilm", ship));
+}
+
+N5mMatrix FilmCamera::GetProjectionMatrix() const {
+    N5mMatrix projection;
+    return N5mMatrix::PerspectiveFov(projection, fov, 4. / 3, nearPlane, farPlane);
 }

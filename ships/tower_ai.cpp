@@ -2,7 +2,7 @@
 
 #include "objects/physics/body_frame.h"
 #include "ships/cannon.h"
-#include "stations/turret.h"
+#include "weaponry/turret.h"
 #include "weaponry/weapons.h"
 #include "world/ship.h"
 

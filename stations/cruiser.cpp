@@ -127,6 +127,12 @@ void Cruiser::PutOnEmblems() {
     }
 }
 
+void UpdateAllCruiserEmblems() {
+    for (Exterior* exterior : AllCollection<Exterior>::Array)
+        if (auto* cruiser = dynamic_cast<Cruiser*>(exterior); cruiser && cruiser->IsLoaded())
+            cruiser->PutOnEmblems();
+}
+
 // ---- A frame
 
 void Cruiser::Update() {

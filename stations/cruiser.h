@@ -44,7 +44,7 @@ public:
     bool SetNodeEnergyArmour(int node, float damage);
     void Explode() override;
     bool IsDestroyed() const { return destroyed; }
-    bool IsForceFieldOn() const { return forceField; }
+    bool IsForceFieldOn() const { return forceField; } // for tests
 
     // ---- Flight and weapons
 
@@ -110,3 +110,6 @@ private:
     PhotonFire fire;
     HitGlows glows;
 };
+
+// Of all of them, after a reset of the device.
+void UpdateAllCruiserEmblems();

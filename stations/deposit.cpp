@@ -172,7 +172,7 @@ bool Deposit::TestSphere(const Sweep& sweep, SweepHit& hit) {
 // Everything that is installed takes all of the damage; what it can't take is left for the next.
 void Deposit::OnHit(const WeaponHit& hit) {
     auto* const record = dynamic_cast<dmDeposit*>(GetDescription());
-    if (hit.struck != this || !hit.weapon || !shieldActive || !record)
+    if (!hit.weapon || !shieldActive || !record)
         return;
     rippleLevel = 1;
     TVector<double> direction;

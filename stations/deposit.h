@@ -15,8 +15,9 @@ public:
     using ArtificialObject::ArtificialObject;
     ~Deposit() override { LeaveList(); }
 
-    bool IsShieldActive() const { return shieldActive; }
+    bool IsShieldActive() const { return shieldActive; }      // for tests
     float GetRadius() const override { return shieldRadius; } // metres
+    bool DarkensGround() const override { return false; }     // it is a shield
 
     void InitFromDescription(dmLocationObject* record) override;
     void SaveToDescription() override;

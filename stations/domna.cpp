@@ -159,7 +159,7 @@ void Domna::DrawOpenRoof(DWORD flags, DrawExtra extra) {
 
 void Domna::OnHit(const WeaponHit& hit) {
     dmDomna* const record = GetRecord();
-    const dmWeaponInfo* const type = hit.weapon ? hit.weapon->GetInfo() : nullptr;
+    const dmWeaponInfo* const type = hit.type;
     if (!record || !type || !IsHitBy(hit) || record->State != Closed)
         return;
     if (type->SubType.View().find("Bombs") != std::string_view::npos || type->SubType == "Torpedo")

@@ -3,6 +3,7 @@
 #include "engine/core/random.h"
 #include "engine/render/node.h"
 #include "objects/game_scene.h"
+#include "objects/object_reference.h"
 #include "objects/physics/body_frame.h"
 #include "planets/ground.h"
 #include "stations/ground_blast.h"
@@ -94,10 +95,8 @@ void GroundMateriel::ChooseTarget(const TArray<dmLocationObject*>& objects) {
 }
 
 static LiveObject* FindLiveObject(const dmLocationObject& record) {
-    for (LiveObject* object : AllCollection<LiveObject>::Array)
-        if (object->GetDescription() == &record && !object->IsBeingRemoved() && !IsWreck(*object))
-            return object;
-    return nullptr;
+    LiveObject* const object = FindObjectByDescription(record);
+    return object && !object->IsBeingRemoved() && !IsWreck(*object) ? object : nullptr;
 }
 
 void GroundMateriel::TakeNextFromList() {

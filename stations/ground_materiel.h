@@ -2,7 +2,7 @@
 
 #include "objects/artificial_object.h"
 #include "stations/solid_body.h"
-#include "stations/turret.h"
+#include "weaponry/turret.h"
 #include "weaponry/weapons.h"
 
 #include <vector>

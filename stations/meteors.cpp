@@ -13,7 +13,7 @@
 #include "objects/physics/body_frame.h"
 #include "objects/physics/sphere_tests.h"
 #include "objects/scenario.h"
-#include "ships/ship_parts.h"
+#include "ships/ship.h"
 
 #include <algorithm>
 
@@ -116,9 +116,8 @@ bool Meteors::Move(Rock& rock, Ship& ship, const MeteorShower& shower, float tim
     // The ship flies, too: its way counts as the meteor's.
     if (!ship.TestSegment(before + Widen(ship.GetVelocity() * time), rock.place, hit, AllCollisionKinds))
         return (rock.place - ship.GetPosition()).Length() < 1.1 * Far;
-    const HullDamage::Meeting meeting(ship.GetParts().damage, this);
-    ship.DamageAtPoint(ToBody(ship.GetOrientation(), (hit.point - ship.GetPosition()).ToFloat()),
-                       shower.damage, shower.maserDamage ? 1 : 0);
+    ship.DamageByContact(*this, ToBody(ship.GetOrientation(), (hit.point - ship.GetPosition()).ToFloat()),
+                         shower.damage, shower.maserDamage ? 1 : 0);
     shake = 1;
     Burst(rock);
     return false;
@@ -206,7 +205,7 @@ bool Meteors::TestSegment(const TVector<double>& start, const TVector<double>& e
 
 // One hit is enough for the one that it met.
 void Meteors::OnHit(const WeaponHit& hit) {
-    if (hit.struck != this || count == 0)
+    if (count == 0)
         return;
     const auto nearest = std::ranges::min_element(
         GetFlying(), {}, [&](const Rock& rock) { return (rock.place - hit.point).LengthSquared(); });

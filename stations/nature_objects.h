@@ -8,8 +8,8 @@
 
 class N5tNode;
 
-// Scenery, described in an ini file: what it looks like, how densely it stands, and where it may. The keys
-// begin with a prefix:
+// Scenery for whoever plants some by himself; the forests of planets are others. An ini file describes it:
+// what it looks like, how densely it stands, and where it may. The keys begin with a prefix:
 //
 //   Pinetype=heightObject      or object, which may stand anywhere
 //   Pinemodel=Models/Pine/Pine.n5t
@@ -30,7 +30,7 @@ private:
     N5tNode* model = nullptr; // of the model cache
 };
 
-// One more kind, for as long as the program runs; false when there are too many.
+// One more kind, for whoever makes one, for as long as the program runs; false when there are too many.
 struct NatureObjectKind {
     const char* typeName;
     std::unique_ptr<NatureObject> (*create)();

@@ -14,8 +14,8 @@ public:
     explicit Perimeter(GameScene& game);
     ~Perimeter() override { LeaveList(); }
 
-    bool Contains(const LiveObject& ship) const; // as of the last frame
-    const std::vector<N5mVector>& GetBeacons() const { return beacons; }
+    bool Contains(const LiveObject& ship) const;                         // as of the last frame
+    const std::vector<N5mVector>& GetBeacons() const { return beacons; } // for tests
 
     void InitFromDescription(dmLocationObject* record) override;
     void SaveToDescription() override;

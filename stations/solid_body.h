@@ -36,7 +36,7 @@ protected:
     void ReadSpheres(const N5String& file); // on the loader thread
     virtual bool IsThere() const;           // and for some time to come
     // Whether a hit is one on this body; if so, the damage that it does.
-    bool IsHitBy(const WeaponHit& hit) const { return hit.struck == this && hit.weapon && IsThere(); }
+    bool IsHitBy(const WeaponHit& hit) const { return hit.weapon && IsThere(); }
     static float GetDamage(const WeaponHit& hit);
 
 private:

@@ -7,7 +7,7 @@
 #include "objects/physics/body_frame.h"
 #include "objects/physics/model_tests.h"
 #include "stations/cruiser.h"
-#include "stations/turret.h"
+#include "weaponry/turret.h"
 #include "world/space_mine.h"
 
 #include <algorithm>

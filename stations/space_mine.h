@@ -16,7 +16,7 @@ public:
     ~SpaceMine() override { LeaveList(); }
 
     LiveObject* GetTarget() const { return target; }
-    bool IsFlying() const { return !waits; }
+    bool IsFlying() const { return !waits; } // for tests
 
     float GetRadius() const override { return 2 * ArtificialObject::GetRadius(); } // pilots keep clear of it
     void InitFromDescription(dmLocationObject* record) override;

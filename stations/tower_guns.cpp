@@ -6,7 +6,7 @@
 #include "objects/physics/body_frame.h"
 #include "objects/physics/physical_object.h"
 #include "ships/ship.h"
-#include "stations/turret.h"
+#include "weaponry/turret.h"
 #include "weaponry/weapon.h"
 #include "world/location_object.h"
 

@@ -5,8 +5,8 @@
 
 #include "engine/render/node_pose.h"
 #include "objects/multitarget_object.h"
-#include "stations/turret.h"
 #include "weaponry/shot_target.h"
+#include "weaponry/turret.h"
 
 #include <vector>
 

@@ -2,7 +2,7 @@
 
 #include "stations/deposit.h"
 #include "stations/solid_body.h"
-#include "stations/turret.h"
+#include "weaponry/turret.h"
 #include "weaponry/weapons.h"
 
 // A gun turret that guards a deposit. It fires at whoever fights its side; its shield takes a tenth of each

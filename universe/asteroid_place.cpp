@@ -10,7 +10,6 @@
 #include "objects/physics/physics_solver.h"
 #include "objects/scene_light.h"
 #include "universe/scanner.h"
-#include "weaponry/weapon.h"
 #include "world/weapon_info.h"
 #include "world/world.h"
 
@@ -65,9 +64,8 @@ void CollidableAsteroid::Remove(const CGAsteroids::Asteroid& asteroid) {
 }
 
 void CollidableAsteroid::OnHit(const WeaponHit& hit) {
-    const dmWeaponInfo* type = hit.weapon ? hit.weapon->GetInfo() : nullptr;
     CGAsteroids::Asteroid asteroid;
-    if (!type || type->Name != "DonnaAnnas" || !field.FindNearest(hit.point, asteroid))
+    if (!hit.type || hit.type->Name != "DonnaAnnas" || !field.FindNearest(hit.point, asteroid))
         return;
     Remove(asteroid);
     MegaExplosion::Start(game, hit.point, 500, {}, MegaExplosion::OfAsteroid);

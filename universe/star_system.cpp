@@ -90,7 +90,6 @@ public:
     dmLocation* GetDescription() const override { return Here().GetDescription(); }
     ArtificialObjectList* GetObjects() override { return Here().GetObjects(); }
     const AsteroidSurfaces* GetAsteroids() const override { return Here().GetAsteroids(); }
-    TarnLocation* GetCurrentLocation() override { return Current(); }
     float Radius() const override { return Here().Radius(); }
     float AvoidanceMargin() const override { return Here().AvoidanceMargin(); }
     float SurfaceDistance(const TVector<double>& position, Collidable** surface) override {

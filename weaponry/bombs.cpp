@@ -1,8 +1,8 @@
 #include "effects/mega_explosion.h"
 #include "engine/core/random.h"
+#include "objects/flight/dynamic_ship.h"
 #include "objects/game_scene.h"
 #include "objects/location.h"
-#include "ships/ship.h"
 #include "weaponry/rockets.h"
 
 #include <algorithm>

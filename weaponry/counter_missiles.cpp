@@ -1,5 +1,5 @@
+#include "objects/flight/dynamic_ship.h"
 #include "objects/game_scene.h"
-#include "ships/ship.h"
 #include "weaponry/rockets.h"
 #include "weaponry/weapons.h"
 
@@ -84,7 +84,7 @@ void CounterMissiles::Update() {
 }
 
 void CounterMissiles::Draw(DWORD, DrawExtra) {
-    if (auto* ship = dynamic_cast<Ship*>(&GetOwner()))
+    if (auto* ship = dynamic_cast<DynamicShip*>(&GetOwner()))
         for (const auto& decoy : decoys)
             ship->AddFlash(decoy->GetPosition(), 1, 4);
 }

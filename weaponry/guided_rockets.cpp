@@ -1,6 +1,5 @@
 #include "engine/core/random.h"
 #include "objects/flight/dynamic_ship.h"
-#include "ships/ship.h"
 #include "weaponry/rockets.h"
 #include "world/location_object.h"
 
@@ -13,7 +12,7 @@ static int SideOf(const LiveObject& object) {
 }
 
 static bool IsGone(const LiveObject& object) {
-    const auto* ship = dynamic_cast<const Ship*>(&object);
+    const auto* ship = dynamic_cast<const DynamicShip*>(&object);
     return ship && ship->IsExploded();
 }
 
@@ -53,7 +52,7 @@ void GuidedRocketLauncher::StopLock(bool force) {
 }
 
 bool GuidedRocketLauncher::IsLocked() const {
-    return !dynamic_cast<const Ship*>(&GetOwner()) || lock > GetLockTime();
+    return !dynamic_cast<const DynamicShip*>(&GetOwner()) || lock > GetLockTime();
 }
 
 float GuidedRocketLauncher::GetLockProgress() const {

@@ -5,7 +5,6 @@
 #include "objects/flight/dynamic_ship.h"
 #include "objects/game_scene.h"
 #include "objects/physics/body_frame.h"
-#include "ships/ship.h"
 #include "weaponry/light_quads.h"
 #include "weaponry/weapons.h"
 
@@ -166,7 +165,7 @@ void Laser::Draw(DWORD, DrawExtra) {
     const bool isAway = light.AddMuzzle(muzzle, size, strength);
     light.Draw(flash);
     DrawBlast(part);
-    if (auto* ship = dynamic_cast<Ship*>(&GetOwner()); ship && isAway)
+    if (auto* ship = dynamic_cast<DynamicShip*>(&GetOwner()); ship && isAway)
         ship->AddFlash(GetFlashPlace(), 1, 4);
 }
 

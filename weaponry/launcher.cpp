@@ -6,10 +6,10 @@
 #include "engine/render/resource_cache.h"
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
+#include "objects/flight/dynamic_ship.h"
 #include "objects/game_scene.h"
 #include "objects/location.h"
 #include "objects/object_value.h"
-#include "ships/ship.h"
 #include "weaponry/flying_frame.h"
 #include "weaponry/splash.h"
 #include "weaponry/weapons.h"
@@ -339,7 +339,7 @@ void Launcher::Draw(const Missile& missile) const {
 }
 
 void Launcher::Draw(DWORD, DrawExtra) {
-    auto* ship = dynamic_cast<Ship*>(&GetOwner());
+    auto* ship = dynamic_cast<DynamicShip*>(&GetOwner());
     for (const Missile& missile : missiles) {
         if (ship && flashBehind)
             ship->AddFlash(missile.place - Widen(missile.direction * *flashBehind), 1, 4);

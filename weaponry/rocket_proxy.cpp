@@ -48,5 +48,5 @@ bool RocketProxy::TestSegment(const TVector<double>& start, const TVector<double
 }
 
 void RocketProxy::OnHit(const WeaponHit& hit) {
-    isHit |= hit.struck == this && hit.weapon && &hit.weapon->GetWeapons() != &launchers;
+    isHit |= hit.weapon && &hit.weapon->GetWeapons() != &launchers;
 }

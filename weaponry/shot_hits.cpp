@@ -41,9 +41,8 @@ void Weapons::ApplyHit(Weapon& weapon, const RayHit& hit, const TVector<double>&
         return;
     if (weapon.kind != Weapon::Secondary)
         damage *= owner.GetDamageCoef();
-    const Collidable::WeaponHit told{&owner, hit.collidable, &weapon, hit.point, damage, hit.normal};
     if (auto* self = dynamic_cast<Collidable*>(&owner))
-        self->OnHit(told);
+        self->OnShotLanded();
     if (!hit.collidable)
         return;
     auto* const struck = dynamic_cast<LiveObject*>(hit.collidable);
@@ -52,7 +51,7 @@ void Weapons::ApplyHit(Weapon& weapon, const RayHit& hit, const TVector<double>&
     if (owner.GetDescription() && !(struck && struck->IsShieldOn()))
         owner.game.AddTask(new Sparks(hit.point, hit.normal, Normalized((shotOrigin - hit.point).ToFloat()),
                                       hit.surfaceVelocity));
-    hit.collidable->OnHit(told);
+    hit.collidable->OnHit({&owner, &weapon, hit.point, damage, hit.normal, weapon.GetInfo()});
 }
 
 bool Weapons::HasJustHit(const LiveObject& object) const {

@@ -3,10 +3,10 @@
 #include "effects/drawing.h"
 #include "effects/mega_explosion.h"
 #include "engine/core/random.h"
+#include "objects/flight/dynamic_ship.h"
 #include "objects/game_scene.h"
 #include "objects/physics/body_frame.h"
 #include "objects/physics/physical_object.h"
-#include "ships/ship.h"
 #include "weaponry/light_quads.h"
 #include "weaponry/splash.h"
 #include "weaponry/weapons.h"
@@ -186,7 +186,7 @@ void Maser::Draw(DWORD, DrawExtra) {
     const bool isAway = light.AddMuzzle(GetMount().origin, seen.size, seen.strength);
     light.Draw(flash);
     DrawBlast(left);
-    if (auto* ship = dynamic_cast<Ship*>(&GetOwner()); ship && isAway)
+    if (auto* ship = dynamic_cast<DynamicShip*>(&GetOwner()); ship && isAway)
         ship->AddFlash(GetMuzzle(), 1, 4);
 }
 

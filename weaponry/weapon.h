@@ -77,7 +77,7 @@ public:
     virtual float GetMass() const;
 
     virtual float GetDamageFactor() const { return damageFactor; }
-    virtual void SetDamageFactor(float factor) { damageFactor = factor; }
+    virtual void SetDamageFactor(float factor) { damageFactor = factor; } // for missions that change a weapon
     virtual void SetPowerFactor(float factor) { powerFactor = factor; }
 
     // ---- Locking on, for what guides itself. Others are always locked.
@@ -90,7 +90,7 @@ public:
     virtual bool IsLocked() const { return true; }
     virtual float GetLockProgress() const { return 1; } // 0 to 1
 
-    // ---- Rockets under way, which their owner can watch and steer
+    // ---- Rockets under way. A display may watch a selected one, and its owner end it
 
     virtual int GetLiveRocketCount() const { return 0; }
     virtual bool GetRocketPose(int /*index*/, TVector<double>& /*position*/, float& /*radius*/) const {

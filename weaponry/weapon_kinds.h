@@ -14,5 +14,5 @@ struct WeaponKind {
 
 std::unique_ptr<Weapon> CreateWeapon(std::string_view kindName); // null for an unknown name
 
-// One more, that stays until the program ends.
+// One more, that stays until the program ends, for tests.
 void RegisterWeaponKind(const WeaponKind& kind);

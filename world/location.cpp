@@ -45,8 +45,6 @@ dmLocationObject* dmLocation::FindObject(std::string_view name) const {
 dmLocationObject* dmLocation::AddObject(std::unique_ptr<dmLocationObject> added) {
     dmLocationObject& object = objects.Add(std::move(added));
     object.location = this;
-    if (world)
-        world->TellListeners([&](dmWorld::CallBacks& listener) { listener.ObjectAdded(object); });
     return &object;
 }
 
@@ -57,11 +55,8 @@ std::unique_ptr<dmLocationObject> dmLocation::RemoveObject(dmLocationObject* obj
 
 std::unique_ptr<dmLocationObject> dmLocation::RemoveObjectAt(std::uint32_t index) {
     std::unique_ptr<dmLocationObject> object = objects.RemoveAt(index);
-    if (world) {
-        if (object.get() == GetSelectedWorldObject())
-            SelectWorldObject(nullptr);
-        world->TellListeners([&](dmWorld::CallBacks& listener) { listener.ObjectRemoved(*object); });
-    }
+    if (world && object.get() == GetSelectedWorldObject())
+        SelectWorldObject(nullptr);
     object->location = nullptr;
     return object;
 }

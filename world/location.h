@@ -47,7 +47,7 @@ public:
     // Places on the ground are given as on its map. By so many radians their longitudes are smaller by now.
     virtual double GetGroundTurn() const { return 0; }
 
-    // ---- Placed objects. The world's listeners are told.
+    // ---- Placed objects
 
     std::uint32_t GetObjectCount() const { return objects.Count(); }
     dmLocationObject* GetObject(std::uint32_t index) const { return &objects[index]; }

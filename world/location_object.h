@@ -39,7 +39,6 @@ public:
     // The way to the live object, which sets `events` and clears it when it goes.
     class Events {
     public:
-        virtual void AIChanged(dmLocationObject&) {}
         virtual void SaveState(dmLocationObject&) {} // write what has changed into the record
         virtual void AfterSave(dmLocationObject&) {}
 
@@ -69,6 +68,7 @@ public:
     virtual bool HasUpgrade(std::string_view /*upgradeClass*/) const { return false; }
     virtual void SetUpgrade(std::string_view /*upgradeClass*/, bool /*works*/) {}
 
+    // Each upgrade can be asked for and switched, whoever does it: keys, missions or tests.
     bool HasStealth() const { return HasUpgrade("Stealth"); }
     void SetStealth(bool works) { SetUpgrade("Stealth", works); }
     bool HasGeoScanner() const { return HasUpgrade("GeoScanner"); }

@@ -182,10 +182,7 @@ void SaveLocationSystem(Storage& storage, const dmLocationSystem& system, const 
 } // namespace
 
 void dmWorld::Save(Storage& storage) {
-    TellListeners([&](CallBacks& listener) { listener.BeforeSave(*this); });
     storage.Printf("GameTime = %.16g;\n", Finite(GameTime));
     for (const dmLocationSystem& system : systems)
         SaveLocationSystem(storage, system, worldFile);
-
-    TellListeners([&](CallBacks& listener) { listener.AfterSave(*this); });
 }

@@ -142,9 +142,3 @@ void dmWorld::RemoveRoomObjects() {
         for (dmLocation& location : system.locations)
             location.RemoveRoomObjects();
 }
-
-void dmWorld::RemoveCallBacks(CallBacks* listener) {
-    const int index = listeners.IndexOf(listener);
-    if (index >= 0)
-        listeners.RemoveAt(static_cast<std::uint32_t>(index));
-}

@@ -22,17 +22,6 @@ class Storage;
 // with the game, and is written into a saved game as script text. Main thread only.
 class dmWorld : public WeakTarget {
 public:
-    class CallBacks {
-    public:
-        virtual void ObjectAdded(dmLocationObject&) {}
-        virtual void ObjectRemoved(dmLocationObject&) {} // taken out of its location, not destroyed
-        virtual void BeforeSave(dmWorld&) {}
-        virtual void AfterSave(dmWorld&) {}
-
-    protected:
-        ~CallBacks() = default;
-    };
-
     struct GateLink {
         N5String gate;
         N5String linkedGate;
@@ -79,17 +68,6 @@ public:
     // Empties the rooms of every station and port.
     void RemoveRoomObjects();
 
-    // ---- Listeners, told in the order in which they came
-
-    void AddCallBacks(CallBacks* listener) { listeners.Add(listener); }
-    void RemoveCallBacks(CallBacks* listener);
-
-    template <class Call>
-    void TellListeners(Call call) {
-        for (std::uint32_t i = 0; i < listeners.Count(); ++i)
-            call(*listeners[i]);
-    }
-
     N5cVM& vm;
     RecordList<dmLocationSystem> systems;
     RecordList<dmEquipmentInfo> equipment;
@@ -99,6 +77,5 @@ public:
 private:
     WorldFile worldFile;
     std::unordered_set<std::string> usedNames;
-    TArray<CallBacks*> listeners;
     bool wasRead = false;
 };

@@ -3,7 +3,6 @@
 #include "app/game_app.h"
 #include "app/net/net_manager.h"
 #include "app/net/view_state.h"
-#include "app/player_ship_script.h"
 #include "engine/core/ini_cache.h"
 #include "engine/core/string_table.h"
 #include "engine/script/print.h"
@@ -15,6 +14,7 @@
 #include "platform/files.h"
 #include "platform/threads.h"
 #include "world/location_system.h"
+#include "world/player_ship_script.h"
 #include "world/world.h"
 
 #include <functional>
@@ -137,20 +137,20 @@ N5mMatrix ReadMonitorTurn(const std::string& settings) {
 
 } // namespace
 
-void MakeGameSession(GameApp& game) {
-    DeleteGameSession(game);
-    game.multiplayer.session = std::make_unique<N5nSession>(Application, &game.multiplayer.playerNumber);
-    game.multiplayer.manager = std::make_unique<TarnNetManager>(game);
-    game.multiplayer.session->SetTaskManager(game.multiplayer.manager.get());
+void GameApp::MakeSession() {
+    DeleteSession();
+    multiplayer.session = std::make_unique<N5nSession>(Application, &multiplayer.playerNumber);
+    multiplayer.manager = std::make_unique<TarnNetManager>(*this);
+    multiplayer.session->SetTaskManager(multiplayer.manager.get());
 }
 
 // The manager's ships still speak to the session when they go.
-void DeleteGameSession(GameApp& game) {
-    if (game.multiplayer.session)
-        game.multiplayer.session->Close();
-    game.multiplayer.session.reset();
-    game.multiplayer.manager.reset();
-    game.multiplayer.type = MultiplayerState::SharedWorld;
+void GameApp::DeleteSession() {
+    if (multiplayer.session)
+        multiplayer.session->Close();
+    multiplayer.session.reset();
+    multiplayer.manager.reset();
+    multiplayer.type = MultiplayerState::SharedWorld;
 }
 
 std::string OpenGameSession(GameApp& game) {

@@ -6,11 +6,6 @@ class GameApp;
 class dmLocation;
 class dmWorld;
 
-// Gives the game a session, closed at first, with the manager that acts on what it brings. Either call ends
-// the ones before: none of them may come from a task of that manager.
-void MakeGameSession(GameApp& game);
-void DeleteGameSession(GameApp& game);
-
 // Hosts or joins with the game's session, as its session mode says, and chooses the start's script
 // accordingly. Takes some seconds. Gives the identifier of what to tell the player when nothing came of it,
 // else nothing.

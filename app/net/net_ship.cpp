@@ -7,9 +7,10 @@
 #include "game/net/session.h"
 #include "objects/location.h"
 #include "objects/physics/body_frame.h"
-#include "ships/ship_parts.h"
+#include "ships/ship.h"
 #include "stations/port.h"
 #include "weaponry/launcher.h"
+#include "weaponry/weapons.h"
 #include "world/location.h"
 #include "world/ship.h"
 
@@ -88,11 +89,11 @@ static bool IsFiredByPlayer(const Collidable::WeaponHit& hit) {
 }
 
 void NetShip::OnHit(const WeaponHit& hit) {
-    if (hit.struck != this || IsExploded() || !hit.weapon)
+    if (IsExploded() || !hit.weapon)
         return;
     if (!dynamic_cast<const Ship*>(hit.attacker) && !IsFiredByPlayer(hit))
         return; // stations fire on every machine: those of its owner hurt it
-    const dmWeaponInfo* type = hit.weapon->GetInfo();
+    const dmWeaponInfo* type = hit.type;
     ShipHit report;
     report.point = ToBody(GetOrientation(), (hit.point - GetPosition()).ToFloat());
     report.damage = hit.weapon->GetDamageFactor() * hit.damage;
@@ -150,32 +151,26 @@ void NetShip::Follow(const ShipState& state) {
     planetaryThrust = state.planetaryThrust;
     if (IsLoading()) // on another thread, which sets up its parts
         return;
-    Parts& parts = GetParts();
-    parts.glow.SetHit(state.shieldGlow);
-    parts.gear.SetPosition(state.gear);
+    SetShieldGlow(state.shieldGlow);
+    SetGearPosition(state.gear);
     for (std::size_t i = 0; i < state.flames.size(); ++i)
         GetEngine(PitchUp + static_cast<int>(i)).current =
             state.flames[i] * GetEngine(PitchUp + static_cast<int>(i)).maximum;
-    if (state.burns)
-        parts.hullFire.Ignite();
-    else
-        parts.hullFire.PutOut();
+    SetHullBurning(state.burns);
 }
 
 void NetShip::Show(const ShipDamage& damage) {
     const int count = std::min(GetDamageNodeCount(), static_cast<int>(damage.nodes.size()));
     for (int i = 0; i < count; ++i)
-        GetParts().damage.SetFraction(i, damage.nodes[static_cast<std::size_t>(i)]);
+        SetNodeCondition(i, damage.nodes[static_cast<std::size_t>(i)]);
 }
 
 void NetShip::End(const ShipEnd& end) {
     WaitForLoad(); // nothing explodes before
-    HullDamage& damage = GetParts().damage;
-    damage.lastAttacker = manager.FindByName(end.destroyer);
+    LiveObject* const destroyer = manager.FindByName(end.destroyer);
     wreckNumber = GetId();
     manager.Forget(GetId()); // else it would be shown again until it has left
-    Explode();
-    damage.lastAttacker = {};
+    ExplodeBy(destroyer);
 }
 
 void NetShip::Show(const ShipShot& shot) {
@@ -233,36 +228,35 @@ void SharedShip::Register() {
 void SharedShip::TellOfEnd() {
     if (std::exchange(exploded, true) || !GetSession())
         return;
-    Send(ShipEnd{manager.GetName(GetShip()->GetParts().damage.destroyer)}.Write());
+    Send(ShipEnd{manager.GetName(GetShip()->GetDestroyer())}.Write());
     SayGoodbye(DPNID_ALL_PLAYERS_GROUP);
 }
 
 void SharedShip::SendState() {
     Ship& ship = *GetShip();
-    const Ship::Parts& parts = ship.GetParts();
     ShipState state;
     state.position = ship.GetPosition();
     state.orientation = ship.GetViewOrientation();
     state.orbitalThrust = std::max(ship.photonThrust, ship.GetOrbitalEngineState());
     state.planetaryThrust = std::max(ship.planetaryThrust, ship.GetForwardFraction());
-    state.shieldGlow = parts.glow.GetHit();
+    state.shieldGlow = ship.GetShieldGlow();
     state.engineGlow = std::max(std::max(state.orbitalThrust - 1, 0.0f), state.planetaryThrust) *
                        std::min(0.01f * ship.GetSpeed(), 1.0f);
     state.gear = ship.GetGearPosition();
     state.velocity = ship.GetVelocity();
     for (std::size_t i = 0; i < state.flames.size(); ++i)
         state.flames[i] = ship.GetEngine(PitchUp + static_cast<int>(i)).GetThrustFraction();
-    state.burns = parts.hullFire.IsBurning();
+    state.burns = ship.IsHullBurning();
     Send(state.Write());
 }
 
 // Now and then without a change, too: somebody may have come since, or only now be ready to show it.
 void SharedShip::SendDamage() {
     constexpr double often = 1; // seconds
-    const DamageSystem& system = GetShip()->GetParts().damage.system;
+    const Ship& ship = *GetShip();
     ShipDamage damage;
-    for (int i = 0; i < system.GetNodeCount(); ++i)
-        damage.nodes.push_back(system.GetNode(i).GetCondition());
+    for (int i = 0; i < ship.GetDamageNodeCount(); ++i)
+        damage.nodes.push_back(ship.GetNodeCondition(i));
     sinceDamage += game.clock.frameTime;
     if (damage.nodes == toldDamage && sinceDamage < often)
         return;
@@ -332,8 +326,5 @@ void SharedShip::OnMessage(std::span<const BYTE> message) {
     const auto hit = ShipHit::Read(message);
     if (!hit)
         return;
-    HullDamage& damage = ship->GetParts().damage;
-    damage.lastAttacker = manager.FindByName(hit->attacker);
-    ship->DamageAtPoint(hit->point, hit->damage, hit->energyShare);
-    damage.lastAttacker = {};
+    ship->DamageByShot(manager.FindByName(hit->attacker), hit->point, hit->damage, hit->energyShare);
 }

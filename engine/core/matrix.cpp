@@ -123,19 +123,3 @@ N5mVector& N5mMatrix::ToAngles(N5mVector& out, const N5mMatrix& matrix) {
         roll = pi - roll;
     return Wide{pitch, yaw, roll}.ToFloat(out);
 }
-
-std::int32_t IntPow(std::int32_t base, std::int32_t exponent) {
-    // Unsigned: too large a power wraps round.
-    std::uint32_t factor = static_cast<std::uint32_t>(base);
-    std::uint32_t power = 1;
-    for (std::uint32_t e = exponent < 0 ? 0u - static_cast<std::uint32_t>(exponent) : exponent; e != 0;
-         e >>= 1) {
-        if (e & 1)
-            power *= factor;
-        factor *= factor;
-    }
-    const std::int32_t result = static_cast<std::int32_t>(power);
-    if (exponent >= 0)
-        return result;
-    return result == 1 || result == -1 ? result : 0;
-}

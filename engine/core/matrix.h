@@ -63,6 +63,3 @@ inline N5mMatrix Inverse(const N5mMatrix& matrix) {
     N5mMatrix inverse;
     return N5mMatrix::Inverse(inverse, matrix);
 }
-
-// A power of whole numbers; with a negative exponent the whole part of 1 / power.
-std::int32_t IntPow(std::int32_t base, std::int32_t exponent);

@@ -54,8 +54,3 @@ struct N5mQuaternion {
 
     bool operator==(const N5mQuaternion&) const = default;
 };
-
-inline N5mVector& RotateVectorByQuaternion(N5mVector& out, const N5mVector& vector,
-                                           const N5mQuaternion& rotation) {
-    return rotation.RotateVector(out, vector);
-}

@@ -23,7 +23,7 @@ private:
 // The general generator: a state for each thread, seeded apart.
 int RandomNumber();
 
-// Starts the calling thread's general generator anew.
+// Starts the calling thread's general generator anew, for tests and measurements.
 void SeedRandom(std::uint32_t seed);
 
 // RandomNumber spread evenly over 0..1, both ends included.

@@ -31,8 +31,6 @@ public:
         return nullptr;
     }
 
-    const std::vector<const Builder*>& Builders() const { return builders; }
-
 private:
     static bool IsName(const N5String& known, std::string_view name) {
         return nameCase == NameCase::Counts ? known == name

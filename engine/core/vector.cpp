@@ -16,8 +16,6 @@ N5mVector& N5mVector::Add(const N5mVector& other, N5mVector& out) const { return
 
 N5mVector& N5mVector::Subtract(const N5mVector& other, N5mVector& out) const { return out = *this - other; }
 
-N5mVector& N5mVector::Negated(N5mVector& out) const { return out = -*this; }
-
 N5mVector& N5mVector::Scale(N5mVector& out, double factor) const {
     return (Widen(*this) * factor).ToFloat(out);
 }

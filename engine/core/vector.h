@@ -18,7 +18,6 @@ struct N5mVector {
 
     N5mVector& Add(const N5mVector& other, N5mVector& out) const;
     N5mVector& Subtract(const N5mVector& other, N5mVector& out) const;
-    N5mVector& Negated(N5mVector& out) const;
     N5mVector& Scale(N5mVector& out, double factor) const;
     N5mVector& Divide(N5mVector& out, double divisor) const;
     N5mVector& DivideSelf(double divisor) { return Divide(*this, divisor); }
@@ -26,9 +25,6 @@ struct N5mVector {
     static float Dot(const N5mVector& a, const N5mVector& b) { return a.DotWith(b); }
     float DotWith(const N5mVector& other) const;
     N5mVector& Cross(N5mVector& out, const N5mVector& other) const;
-    static N5mVector& CrossOf(N5mVector& out, const N5mVector& a, const N5mVector& b) {
-        return a.Cross(out, b);
-    }
 
     float Length() const;
     float LengthSquared() const { return DotWith(*this); }
@@ -71,7 +67,6 @@ struct TVector {
 
     void Zero() { *this = {}; }
     void Set(T newX, T newY, T newZ) { *this = {newX, newY, newZ}; }
-    void AddComponents(T dx, T dy, T dz) { *this = {x + dx, y + dy, z + dz}; }
     void SetFromFloat(const N5mVector& from) { *this = {from.x, from.y, from.z}; }
     N5mVector& ToFloat(N5mVector& out) const { return out = ToFloat(); }
     N5mVector ToFloat() const {
@@ -79,7 +74,6 @@ struct TVector {
     }
 
     TVector& Add(const TVector& other, TVector& out) const { return out = *this + other; }
-    TVector& Sub(const TVector& other, TVector& out) const { return out = *this - other; }
     TVector& Scale(TVector& out, T factor) const { return out = *this * factor; }
     TVector& DivideByScalar(TVector& out, T divisor) const { return out = *this * (1 / divisor); }
     TVector& Cross(TVector& out, const TVector& other) const {

@@ -45,7 +45,7 @@ public:
 
     void Print(std::string_view text, int kind, D3DCOLOR colour); // a message for each line
     void Clear();
-    const std::vector<Message>& GetMessages() const { return messages; }
+    const std::vector<Message>& GetMessages() const { return messages; } // for tests
 
     enum class LogFormat { Messages, ScreenLines, Html };
     bool WriteLog(std::string_view fileName, LogFormat format) const;
@@ -89,7 +89,6 @@ private:
     bool IsShiftDown() const;
     bool IsControlDown() const;
     void Insert(std::string_view letters);
-    void Paste();
     void Recall(std::size_t position);
     void SubmitInput();
 

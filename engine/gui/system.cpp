@@ -168,11 +168,6 @@ N5wPoint N5wGetCursorPos() {
     return active ? active->GetCursorPosition() : N5wPoint{0, 0};
 }
 
-N5wPoint N5wSetCursorPos(float x, float y) {
-    N5wSystem* active = N5wGetActiveSystem();
-    return active ? active->SetCursorPosition(x, y) : N5wPoint{0, 0};
-}
-
 N5wRectangle N5wGetCursorRect() {
     const N5wSystem* active = N5wGetActiveSystem();
     return active ? active->GetCursorRectangle() : N5wRectangle{0, 0, 0, 0};

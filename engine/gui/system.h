@@ -80,6 +80,5 @@ public:
 // ---- The active system's cursor. Without an active system they do nothing and give zeros.
 
 N5wPoint N5wGetCursorPos();
-N5wPoint N5wSetCursorPos(float x, float y); // gives the one before
 N5wRectangle N5wGetCursorRect();
 void N5wDrawCursor();

@@ -11,7 +11,6 @@ N5wPoint textOffset = {0, 0}, renderScale = {1, 1};
 } // namespace
 
 void N5wSetTextOffset(float x, float y) { textOffset = {x, y}; }
-N5wPoint N5wGetTextOffset() { return textOffset; }
 
 void N5wSetRenderScale(float x, float y) { renderScale = {x, y}; }
 

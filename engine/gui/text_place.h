@@ -4,9 +4,8 @@
 
 // Where windows put their texts. Fonts count in parts of the screen, windows in hundredths.
 
-// Added to the places of all texts, in parts of the screen. For panels that are drawn elsewhere.
+// Added to the places of all texts, in parts of the screen. For whoever draws panels elsewhere.
 void N5wSetTextOffset(float x, float y);
-N5wPoint N5wGetTextOffset();
 
 // Back buffer / target while a GUI is drawn into a smaller render target, then 1, 1 again.
 void N5wSetRenderScale(float x, float y);

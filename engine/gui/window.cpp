@@ -52,10 +52,7 @@ void N5wWindow::Hide() {
     OnHide();
 }
 
-N5wRectangle N5wWindow::SetRectangle(const N5wRectangle& place) {
-    previousRectangle = std::exchange(rectangle, place);
-    return previousRectangle;
-}
+N5wRectangle N5wWindow::SetRectangle(const N5wRectangle& place) { return std::exchange(rectangle, place); }
 
 N5wPoint N5wWindow::GetScreenPosition() const {
     N5wPoint position = {0, 0};

@@ -74,12 +74,12 @@ public:
     bool IsVisible() const { return visible; }
 
     const N5wRectangle& GetRectangle() const { return rectangle; }
-    const N5wRectangle& GetPreviousRectangle() const { return previousRectangle; }
     N5wRectangle SetRectangle(const N5wRectangle& place); // gives the one before
     N5wPoint GetScreenPosition() const;                   // of the left upper corner, through all parents
 
     // While a window has a popup, the mouse reaches nothing of the window but the popup, whose rectangle
-    // is one on the screen. A popup of the root keeps the keys away too. Popups belong to who made them.
+    // is one on the screen. A popup of the root keeps the keys away too. Popups belong to who made them;
+    // pages that ask something may use them.
     void SetPopup(N5wWindow* window) { popup = window; }
     N5wWindow* GetPopup() const { return popup.Get(); }
     static bool HasNoPopup(N5wWindow* window); // its root has none
@@ -150,7 +150,7 @@ private:
     N5wWindow* holder = nullptr; // in whose list it is: the parent, if it has one
     N5wWindow *firstChild = nullptr, *lastChild = nullptr;
     WeakReference<N5wWindow> popup;
-    N5wRectangle rectangle, previousRectangle = {};
+    N5wRectangle rectangle;
 };
 
 // ---- Messages: the operations by number. The parameter of mouse messages points to an N5wPoint.

@@ -36,7 +36,8 @@ public:
     // Takes the first technique that the device can draw. False when there is none: then it is the last one.
     bool SelectTechnique();
 
-    // ---- Named constants of high-level shaders, in all passes of the current technique
+    // ---- Named constants of high-level shaders, in all passes of the current technique. The game sets
+    // arrays; whoever draws with an effect of his own may set any of them.
 
     void SetVSFloat(const char* name, float value) const;
     void SetVSMatrix(const char* name, const D3DMATRIX& matrix) const { SetVSMatrixArray(name, &matrix, 1); }

@@ -140,7 +140,6 @@ HRESULT DevReleaseDevice() {
 
 IDirect3DDevice9* DevGetDevice() { return layer.device; }
 IDirect3D9* DevGetDirect3D() { return layer.direct3d; }
-const D3DCAPS9& DevGetCaps() { return layer.caps; }
 D3DPRESENT_PARAMETERS& DevGetPresentParameters() { return layer.presentation; }
 DWORD DevGetVideoMemory() { return layer.videoMemory; }
 DWORD DevGetSupportedFormats() { return layer.supportedFormats; }
@@ -148,10 +147,6 @@ DWORD DevGetSupportedFormats() { return layer.supportedFormats; }
 void DevGetBackBufferSize(UINT& width, UINT& height) {
     width = layer.presentation.BackBufferWidth;
     height = layer.presentation.BackBufferHeight;
-}
-
-DWORD DevTextureOpFlags() {
-    return (layer.caps.TextureOpCaps & 0x16 ? 1u : 0u) | (layer.caps.TextureOpCaps & 0x17 ? 2u : 0u);
 }
 
 bool DevSupportsVertexShader(DWORD major, DWORD minor) {

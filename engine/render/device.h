@@ -28,15 +28,12 @@ HRESULT DevReleaseDevice();
 
 IDirect3DDevice9* DevGetDevice(); // null before the device is made and after its release
 IDirect3D9* DevGetDirect3D();
-const D3DCAPS9& DevGetCaps();
 // What a reset uses. Change the size or the mode here, then reset the device.
 D3DPRESENT_PARAMETERS& DevGetPresentParameters();
 void DevSetWindowed(bool windowed); // in the present parameters
 void DevGetBackBufferSize(UINT& width, UINT& height);
 DWORD DevGetVideoMemory();      // bytes
 DWORD DevGetSupportedFormats(); // TextureFormatBits
-// Bit 0: the card has one of the texture operations 2, 3 and 5; bit 1: one of those or operation 1.
-DWORD DevTextureOpFlags();
 bool DevSupportsVertexShader(DWORD major, DWORD minor);
 bool DevSupportsPixelShader(DWORD major, DWORD minor);
 
@@ -63,7 +60,6 @@ void DevSetDepthTest(int on); // 1 tests and writes the depth, everything else d
 void DevSetLinearFog(DWORD colour, float start, float end);
 void DevGetFog(DWORD& colour, float& start, float& end);
 void DevSetFogEnabled(int on);
-int DevIsFogEnabled();
 
 void DevSetMaterial(const D3DMATERIAL9& material);
 // The next free light. Pushes and pops pair like brackets.
@@ -130,11 +126,8 @@ HRESULT DevDrawPrimitive(DWORD type, UINT startVertex, UINT primitiveCount);
 HRESULT DevDrawIndexed(DWORD type, UINT minIndex, UINT vertexCount, UINT startIndex, UINT primitiveCount);
 HRESULT DevDrawVertexBuffer(IDirect3DVertexBuffer9* buffer, UINT stride, DWORD format, DWORD type,
                             UINT startVertex, UINT primitiveCount, DWORD flags = 0);
-HRESULT DevDrawIndexedBuffers(IDirect3DIndexBuffer9* indexBuffer, IDirect3DVertexBuffer9* vertexBuffer,
-                              UINT stride, DWORD format, DWORD type, UINT minIndex, UINT vertexCount,
-                              UINT startIndex, UINT primitiveCount, DWORD flags = 0);
 
-// ---- Shaders from assembly files. Index 0 is none.
+// ---- Shaders from assembly files, for whoever draws without an effect. Index 0 is none.
 
 HRESULT DevLoadVertexShader(const char* path, const D3DVERTEXELEMENT9* declaration, DWORD& index);
 HRESULT DevReleaseVertexShader(DWORD index);

@@ -56,13 +56,3 @@ HRESULT DevDrawVertexBuffer(IDirect3DVertexBuffer9* buffer, UINT stride, DWORD f
     DevSetVertexStream(buffer, stride, format, flags);
     return DevDrawPrimitive(type, startVertex, primitiveCount);
 }
-
-HRESULT DevDrawIndexedBuffers(IDirect3DIndexBuffer9* indexBuffer, IDirect3DVertexBuffer9* vertexBuffer,
-                              UINT stride, DWORD format, DWORD type, UINT minIndex, UINT vertexCount,
-                              UINT startIndex, UINT primitiveCount, DWORD flags) {
-    DevSetVertexStream(vertexBuffer, stride, format, flags);
-    DevSetIndexBuffer(indexBuffer);
-    const HRESULT result = DevDrawIndexed(type, minIndex, vertexCount, startIndex, primitiveCount);
-    DevSetIndexBuffer(nullptr);
-    return result;
-}

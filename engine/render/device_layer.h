@@ -26,7 +26,6 @@ struct DeviceLayer {
     DWORD fogColour = 0;
     float fogStart = 0;
     float fogEnd = 0;
-    int fogFlag = 0;
 
     N5mMatrix view;
     N5mMatrix projection;

@@ -37,7 +37,6 @@ void DevSetLinearFog(DWORD colour, float start, float end) {
     layer.fogColour = colour;
     layer.fogStart = start;
     layer.fogEnd = end;
-    layer.fogFlag = 1;
 }
 
 void DevGetFog(DWORD& colour, float& start, float& end) {
@@ -50,10 +49,7 @@ void DevSetFogEnabled(int on) {
     layer.device->SetRenderState(D3DRS_FOGENABLE, on == 1);
     if (on != 1)
         layer.device->SetRenderState(D3DRS_FOGVERTEXMODE, D3DFOG_NONE);
-    layer.fogFlag = on;
 }
-
-int DevIsFogEnabled() { return layer.fogFlag; }
 
 void DevSetMaterial(const D3DMATERIAL9& material) { layer.device->SetMaterial(&material); }
 

@@ -32,8 +32,6 @@ void LogAppend(std::string_view text) {
 
 void LogText(std::string_view text, int) { LogAppend(text); }
 
-void LogInt(int value) { LogAppend(std::to_string(value)); }
-
 LogSink SetLogSink(LogSink sink) {
     const std::lock_guard guard(logLock);
     return std::exchange(logSink, sink);

@@ -7,7 +7,6 @@
 void LogAppend(std::string_view text);
 void LogText(std::string_view text,
              int level = 0); // the level says how much the line matters; all are written
-void LogInt(int value);
 
 // Sends all texts elsewhere, without the date; null brings back the file. Returns the one before.
 using LogSink = void (*)(std::string_view text);

@@ -86,7 +86,7 @@ public:
     bool StepToPreviousLevel(); // both false when there is none
 
     const std::vector<ProgressiveLevel>& Levels() const { return levels; }
-    unsigned CurrentLevel() const { return current; }
+    unsigned CurrentLevel() const { return current; } // for tests
 
 protected:
     void ChooseLevel() override;
@@ -110,7 +110,7 @@ public:
                          std::vector<LodRange> ranges, float nearDistance, float farDistance);
 
     const std::vector<LodRange>& Ranges() const { return ranges; }
-    unsigned CurrentRange() const { return current; }
+    unsigned CurrentRange() const { return current; } // for tests
 
 protected:
     void ChooseLevel() override;

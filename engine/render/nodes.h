@@ -137,7 +137,6 @@ public:
                             N5mVector& normal) const override;
 
     const std::vector<N5mVector>& Points() const { return points; }
-    const std::vector<Triangle>& Triangles() const { return triangles; }
 
 private:
     std::vector<N5mVector> points;

@@ -22,19 +22,13 @@ void SetLightColor(float r, float g, float b, float a, unsigned index) {
     lights.colours[AnyLight(index)] = {r, g, b, a};
 }
 
-D3DCOLORVALUE& GetLightColor(D3DCOLORVALUE& out, unsigned index) { return out = lights.colours[index]; }
-
 void SetLightEnabled(int value, unsigned index) { lights.on[AnyLight(index)] = value; }
 
 void SetAmbientColor(float r, float g, float b, float a) { lights.ambient = {r, g, b, a}; }
 
-D3DCOLORVALUE& GetAmbientColor(D3DCOLORVALUE& out) { return out = lights.ambient; }
-
 void SetAmbientFactor(float factor) { lights.ambientFactor = factor; }
 
 void SetEnvironmentTexture(IDirect3DBaseTexture9* texture) { lights.environment = texture; }
-
-IDirect3DBaseTexture9* GetEnvironmentTexture() { return lights.environment; }
 
 void SetProgressiveMeshDetailFactor(float factor) { lights.progressiveMeshDetail = factor; }
 

@@ -13,15 +13,13 @@
 void SetLightDirection(float x, float y, float z, unsigned index);
 N5mVector& GetLightDirection(N5mVector& out, unsigned index);
 void SetLightColor(float r, float g, float b, float a, unsigned index);
-D3DCOLORVALUE& GetLightColor(D3DCOLORVALUE& out, unsigned index);
 void SetLightEnabled(int value, unsigned index); // the light's colour is multiplied by it
 
 void SetAmbientColor(float r, float g, float b, float a);
-D3DCOLORVALUE& GetAmbientColor(D3DCOLORVALUE& out);
-void SetAmbientFactor(float factor); // scales the alpha of fixed-function materials, too
+void SetAmbientFactor(
+    float factor); // scales the alpha of fixed-function materials, too; for scenes that fade
 
 void SetEnvironmentTexture(IDirect3DBaseTexture9* texture); // not owned
-IDirect3DBaseTexture9* GetEnvironmentTexture();
 
 // How early meshes with levels of detail take a coarser one.
 void SetProgressiveMeshDetailFactor(float factor);

@@ -40,8 +40,6 @@ std::int32_t N5cCodeBlock::LineOf(std::uint32_t position) const {
     return script->lines ? script->lines->LineOf(position) : -1;
 }
 
-const ScriptStep* N5cCodeBlock::StepOf(std::uint32_t position) const { return steps.get() + position; }
-
 const NumberedBody* N5cCodeBlock::Number(std::uint32_t entry, const std::vector<std::uint32_t>& parameters) {
     const auto [found, isNew] = numberedBodies.try_emplace(entry);
     if (!isNew)

@@ -39,8 +39,6 @@ public:
     std::int32_t LineOf(std::uint32_t position) const;
     bool HasLines() const;
 
-    const ScriptStep* StepOf(std::uint32_t position) const;
-
     // The body of a function with these parameters; null when it needs names.
     const NumberedBody* Number(std::uint32_t entry, const std::vector<std::uint32_t>& parameters);
 

@@ -59,7 +59,8 @@ enum CompileOption : unsigned {
 std::string CompileScriptBlock(std::string_view text, const std::string& path, unsigned options,
                                N5cBlobMap* blobs = nullptr);
 
-// Leaves the file as it was when the text does not compile. False: the file could not be written.
+// For tools and tests. Leaves the file as it was when the text does not compile. False: the file could not be
+// written.
 bool CompileScriptToFile(std::string_view text, const std::string& path, unsigned options,
                          N5cBlobMap* blobs = nullptr);
 

@@ -34,9 +34,6 @@ public:
     // The variable that its declaration made. An instance may have got another name.
     const N5String& Declaration() const { return declaration; }
 
-    // What it yielded or returned last.
-    const N5cHandle& LastValue() const { return value; }
-
     // ---- Where it stands, for saved games
 
     const CodeBlockUse& Block() const { return block; }

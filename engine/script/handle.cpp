@@ -36,16 +36,6 @@ N5String N5cHandle::GetString() const {
     return value && value->ToString(text) == ScriptResult::Success ? text : N5String();
 }
 
-char* N5cHandle::GetCString(std::span<char> buffer) const {
-    N5String text;
-    if (buffer.empty() || !value || value->ToString(text) != ScriptResult::Success)
-        return nullptr;
-    const std::size_t length = std::min<std::size_t>(text.Length(), buffer.size() - 1);
-    std::memcpy(buffer.data(), text.CharPtr(), length);
-    buffer[length] = 0;
-    return buffer.data();
-}
-
 bool N5cHandle::HasMember(const char* name) const { return HasKey(New<N5cString>(name)); }
 
 bool N5cHandle::HasKey(const N5cHandle& key) const {
@@ -71,14 +61,4 @@ N5cHandle N5cHandle::ValueAt(std::uint32_t index) const {
 N5cHandle N5cHandle::KeyAt(std::uint32_t index) const {
     N5cHandle key, element;
     return value && value->GetAt(index, key, element) == ScriptResult::Success ? key : N5cHandle();
-}
-
-N5cHandle N5cHandle::ListHead() const {
-    const N5cList* list = As<N5cList>();
-    return list ? N5cHandle(list->Head(), true) : N5cHandle();
-}
-
-N5cHandle N5cHandle::ListTail() const {
-    const N5cList* list = As<N5cList>();
-    return list ? N5cHandle(list->Tail(), true) : N5cHandle();
 }

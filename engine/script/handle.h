@@ -73,8 +73,6 @@ public:
     double GetNumber() const;   // a text gives its leading decimal number
     float GetFloat() const;     // what is too large stays a number: saved games have to write it
     N5String GetString() const; // a number gives its shortest common form
-    // Null, and an unchanged buffer, when there is no text. A text that is too long is cut.
-    char* GetCString(std::span<char> buffer) const;
 
     // ---- Members. Member makes what a table lacks, so ask HasMember first where that matters.
 
@@ -88,11 +86,6 @@ public:
     std::uint32_t Count() const { return value ? value->Count() : 0; }
     N5cHandle ValueAt(std::uint32_t index) const;
     N5cHandle KeyAt(std::uint32_t index) const;
-
-    // ---- Lists. Arguments come as one: the first is its head, the others are in its tail.
-
-    N5cHandle ListHead() const;
-    N5cHandle ListTail() const;
 
     // Calls the value and runs it to its end, or to its next yield. The arguments are a list, or the only
     // one.

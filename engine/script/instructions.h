@@ -62,7 +62,7 @@
     X(42, ParamAnyRest, None, "[] -> [parameter]")                                                           \
     X(43, Dup, None, "[a] -> [a, a]")                                                                        \
     X(44, Pop, None, "[a] -> []")                                                                            \
-    X(45, Dup2, None, "[a] -> [a, a], an older word for Dup")                                                \
+    X(45, Dup2, None, "[a] -> [a, a], the same as Dup")                                                      \
     X(46, DeclareVar, Mode, "[value, name] -> [], mode 0 var, 1 nonstorable, 2 storable")                    \
     X(47, LoadVar, None, "[name] -> [value], searching outwards")                                            \
     X(48, LoadVarRef, None, "[name] -> [variable], searching outwards")                                      \

@@ -183,6 +183,12 @@ void N5cVM::Interpret() {
                 return;                                                                                      \
         }                                                                                                    \
     }
+// Where a variable's member is: a table and a position. What has none goes by the member's name.
+#define FIND_FIELD(variable)                                                                                 \
+    std::uint32_t position;                                                                                  \
+    N5cTable* const table = FindField(variable, *step, position);                                            \
+    if (!table) [[unlikely]]                                                                                 \
+    goto PushText
 #define ROUND()                                                                                              \
     if (--rounds == 0) [[unlikely]] {                                                                        \
         SAVE();                                                                                              \
@@ -1002,28 +1008,19 @@ PushNumber:
     NEXT();
 
 FieldOfNamed : {
-    std::uint32_t position;
-    N5cTable* table = FindField(Read(scopes.Place(StepAt(steps, step->second)->name)), *step, position);
-    if (!table) [[unlikely]]
-        goto PushText;
+    FIND_FIELD(Read(scopes.Place(StepAt(steps, step->second)->name)));
     PUSH(Held(table->Read(position)));
     NEXT();
 }
 
 FieldOfOwn : {
-    std::uint32_t position;
-    N5cTable* table = FindField(own[StepAt(steps, step->second)->name], *step, position);
-    if (!table) [[unlikely]]
-        goto PushText;
+    FIND_FIELD(own[StepAt(steps, step->second)->name]);
     PUSH(Held(table->Read(position)));
     NEXT();
 }
 
 EnterMemberOfNamed : {
-    std::uint32_t position;
-    N5cTable* table = FindField(Read(scopes.Place(StepAt(steps, step->second)->name)), *step, position);
-    if (!table) [[unlikely]]
-        goto PushText;
+    FIND_FIELD(Read(scopes.Place(StepAt(steps, step->second)->name)));
     PUSH(Held(table->Read(position)));
     table->AddRef();
     scopes.Enter(table, true);
@@ -1031,10 +1028,7 @@ EnterMemberOfNamed : {
 }
 
 EnterMemberOfOwn : {
-    std::uint32_t position;
-    N5cTable* table = FindField(own[StepAt(steps, step->second)->name], *step, position);
-    if (!table) [[unlikely]]
-        goto PushText;
+    FIND_FIELD(own[StepAt(steps, step->second)->name]);
     PUSH(Held(table->Read(position)));
     table->AddRef();
     scopes.Enter(table, true);
@@ -1043,10 +1037,7 @@ EnterMemberOfOwn : {
 
 AssignFieldOfNamed : {
     NEED(1);
-    std::uint32_t position;
-    N5cTable* table = FindField(Read(scopes.Place(StepAt(steps, step->second)->name)), *step, position);
-    if (!table) [[unlikely]]
-        goto PushText;
+    FIND_FIELD(Read(scopes.Place(StepAt(steps, step->second)->name)));
     const ScriptValue value = Settle(*--sp);
     SAVE();
     table->Write(position, value);
@@ -1055,10 +1046,7 @@ AssignFieldOfNamed : {
 
 AssignFieldOfOwn : {
     NEED(1);
-    std::uint32_t position;
-    N5cTable* table = FindField(own[StepAt(steps, step->second)->name], *step, position);
-    if (!table) [[unlikely]]
-        goto PushText;
+    FIND_FIELD(own[StepAt(steps, step->second)->name]);
     const ScriptValue value = Settle(*--sp);
     SAVE();
     table->Write(position, value);
@@ -1370,6 +1358,7 @@ Refuse:
 #undef GO
 #undef NEXT
 #undef LEAVE
+#undef FIND_FIELD
 #undef NEED
 #undef PUSH
 #undef DROP

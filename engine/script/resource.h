@@ -176,7 +176,7 @@ class N5cDebugHelper {
 public:
     virtual ~N5cDebugHelper() = default;
     virtual N5String Describe() = 0;
-    virtual N5String TypeName() = 0;
+    virtual N5String TypeName() = 0; // for debuggers
 };
 
 // Lets a value go that was held by another one. However deep values are nested, the thread's stack suffices.

@@ -117,14 +117,6 @@ N5cHandle ScriptValue::MakeObject() const {
     return IsNothing() ? N5cHandle() : N5cHandle::New<N5cList>();
 }
 
-ScriptResult N5cString::AppendText(std::string_view more) {
-    RefuseLong(text.Length() + more.size());
-    text.Append(more);
-    hash = 0;
-    name = 0;
-    return ScriptResult::Success;
-}
-
 ScriptResult N5cString::ToNumber(double& number) {
     number = LeadingNumber(text);
     return ScriptResult::Success;

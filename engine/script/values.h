@@ -128,10 +128,6 @@ public:
 
     const N5String& Text() const { return text; }
 
-    // For the maker of a text, before anybody else sees it.
-    ScriptResult AppendChar(char c) { return AppendText(std::string_view(&c, 1)); }
-    ScriptResult AppendText(std::string_view more);
-
     bool IsTrue() override { return !text.IsEmpty(); }
     ScriptResult ToNumber(double& number) override;
     ScriptResult ToString(N5String& result) override;

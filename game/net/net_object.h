@@ -27,7 +27,7 @@ public:
     // number of 32 bits that says what it is about.
     void Send(std::span<const BYTE> message);
 
-    bool IsLocal() const { return local; }
+    bool IsLocal() const { return local; }    // for tests
     std::int32_t GetId() const { return id; } // -1 while it is not registered
     N5nSession* GetSession() const { return session; }
 

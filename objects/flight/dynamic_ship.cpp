@@ -1,5 +1,6 @@
 #include "objects/flight/dynamic_ship.h"
 
+#include "effects/flares.h"
 #include "engine/core/ini_cache.h"
 #include "objects/flight/arcade_step.h"
 #include "objects/flight/footing.h"
@@ -464,4 +465,18 @@ void DynamicShip::OnCollidableChanged() {
     if (HasCollidable())
         for (Engine& engine : engines)
             engine.current = 0;
+}
+
+void DynamicShip::AddFlash(const TVector<double>& place, float strength, int effect) {
+    const DynamicShip* const player = FindPlayerDynamicShip();
+    if (!game.flares || !player)
+        return;
+    constexpr float lossPerMetre = 0.0005f;
+    constexpr int flame = 2, flash = 3, ofOthers = 5;
+    const N5mVector fromPlayer = (place - player->GetPosition()).ToFloat();
+    strength -= lossPerMetre * fromPlayer.Length();
+    if (!IsPlayer() && (effect == flame || effect == flash))
+        effect = ofOthers;
+    if (strength > 0)
+        game.flares->AddFlare({fromPlayer, strength, effect});
 }

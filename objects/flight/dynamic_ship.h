@@ -41,8 +41,12 @@ public:
 
     virtual bool IsPlayer() const { return false; }
     virtual bool IsLost() const { return false; } // the player's, while the game goes on without it
+    virtual bool IsExploded() const { return false; }
     virtual bool IsComputerControlled() const { return !IsPlayer(); }
     virtual N5mVector GetLocalUp() const; // away from the location's centre
+
+    // A point of light in the location, for this frame. Weaker from afar.
+    void AddFlash(const TVector<double>& place, float strength, int effect);
 
     // ---- Engines
 

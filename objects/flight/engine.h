@@ -22,9 +22,6 @@ enum EngineChannel : int {
 };
 
 constexpr bool IsOrbitalEngineChannel(int channel) { return channel == FwdOrbital || channel == RevOrbital; }
-constexpr bool IsPlanetaryEngineChannel(int channel) {
-    return channel == FwdPlanetary || channel == RevPlanetary || channel >= EngineUp;
-}
 
 // What a ship's type says of one channel.
 struct EngineSettings {

@@ -9,17 +9,18 @@ class LiveObject;
 class PhysicalObject;
 class PhysicsSolver;
 class Weapon;
+struct dmWeaponInfo;
 
 // Takes part in collisions: what shots, rays, sweeps and moving objects can meet. Main thread only.
 class Collidable {
 public:
     struct WeaponHit {
         LiveObject* attacker = nullptr;
-        Collidable* struck = nullptr;
         Weapon* weapon = nullptr;
         TVector<double> point;
         float damage = 0;
-        N5mVector normal = {}; // of unit length, out of what was struck
+        N5mVector normal = {};              // of unit length, out of what was struck
+        const dmWeaponInfo* type = nullptr; // of the weapon
     };
 
     // What a swept sphere met, as a sphere to fly around.
@@ -63,7 +64,8 @@ public:
                              CollisionKinds kinds) = 0;
     virtual bool TestSphere(const Sweep& /*sweep*/, SweepHit& /*hit*/) { return false; }
     virtual CollisionKinds GetCollisionKind() const { return AllCollisionKinds; }
-    virtual void OnHit(const WeaponHit& /*hit*/) {}
+    virtual void OnHit(const WeaponHit& /*hit*/) {} // it was struck
+    virtual void OnShotLanded() {}                  // its own weapon has hit something
     virtual bool SkipInSweeps() const { return false; }
     // Of ground that tilts what stands on it.
     virtual const N5mMatrix* GetGroundMatrix() const { return nullptr; }

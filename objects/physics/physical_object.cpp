@@ -75,12 +75,6 @@ void PhysicalObject::AddWorldForceAtPoint(const N5mVector& worldForce, const N5m
     torque += Cross(bodyPoint, ToBody(GetOrientation(), worldForce));
 }
 
-void PhysicalObject::AddWorldForceAtWorldPoint(const N5mVector& worldForce,
-                                               const TVector<double>& worldPoint) {
-    force += worldForce;
-    AddWorldTorque(Cross((worldPoint - GetPosition()).ToFloat(), worldForce));
-}
-
 void PhysicalObject::AddWorldTorque(const N5mVector& worldTorque) {
     torque += ToBody(GetOrientation(), worldTorque);
 }

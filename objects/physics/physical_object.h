@@ -57,7 +57,6 @@ public:
     void AddTorque(const N5mVector& more) { torque += more; }
     void AddBodyForceAtPoint(const N5mVector& bodyForce, const N5mVector& bodyPoint);
     void AddWorldForceAtPoint(const N5mVector& worldForce, const N5mVector& bodyPoint);
-    void AddWorldForceAtWorldPoint(const N5mVector& worldForce, const TVector<double>& worldPoint);
     void AddWorldTorque(const N5mVector& worldTorque);
 
     // ---- The solver's step: before its sub-steps, after them

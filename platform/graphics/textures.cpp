@@ -44,11 +44,6 @@ HRESULT PlaneTexture::LockRect(UINT level, D3DLOCKED_RECT* locked, const RECT* r
     return LockRows(*storage, 0, level, locked, rect, flags);
 }
 
-HRESULT PlaneTexture::AddDirtyRect(const RECT*) {
-    storage->MarkChanged();
-    return D3D_OK;
-}
-
 HRESULT CubeTexture::GetLevelDesc(UINT level, D3DSURFACE_DESC* desc) {
     return DescribeLevel(*storage, level, desc);
 }

@@ -19,16 +19,6 @@ double ClockSeconds() { return duration<double>(SinceStart()).count(); }
 
 void SleepMilliseconds(std::uint32_t time) { std::this_thread::sleep_for(milliseconds(time)); }
 
-CalendarTime LocalTime() {
-    system_clock::time_point now = system_clock::now();
-    std::time_t seconds = system_clock::to_time_t(now);
-    std::tm parts{};
-    localtime_r(&seconds, &parts);
-    auto sinceEpoch = duration_cast<milliseconds>(now.time_since_epoch()).count();
-    return {parts.tm_year + 1900, parts.tm_mon + 1, parts.tm_mday, parts.tm_wday,
-            parts.tm_hour,        parts.tm_min,     parts.tm_sec,  static_cast<int>(sinceEpoch % 1000)};
-}
-
 std::string LocalTimeText() {
     std::time_t now = std::time(nullptr);
     char text[26];

@@ -87,7 +87,6 @@ TEST_F(WholeGame, KnowsWhereTheEyeIs) {
     N5mVector ahead;
     N5mVector{1, 0, 0}.TransformDirection(ahead, game->camera.eyeTransform);
     EXPECT_NEAR(ahead.z, 1, 1e-5);
-    EXPECT_NEAR(game->ToPlayerShipSpace(1010, 2000, 3000).z, 10, 1e-4);
 }
 
 TEST_F(WholeGame, TellsTheHudHowTheMouseSteers) {

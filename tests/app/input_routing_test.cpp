@@ -107,10 +107,6 @@ TEST_F(WholeGame, PausesVoicesInRoomsOnly) {
         game->SetPause(false);
         EXPECT_TRUE(voice.IsPlaying());
     }
-
-    game->BeginInteriorTransition("Bar", false, true);
-    EXPECT_EQ(rooms.entered, "Bar");
-    EXPECT_TRUE(game->requests.finishInteriorTransition);
     game->innerObject = nullptr;
 }
 

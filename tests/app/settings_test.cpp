@@ -1,5 +1,5 @@
-#include "app/players_folder.h"
 #include "game/input/mouse_settings.h"
+#include "game/players_folder.h"
 #include "objects/physics_settings.h"
 #include "platform/system.h"
 #include "tests/app/running_game.h"

@@ -174,18 +174,3 @@ TEST(Mathematics, VeryShortVectorsStayAsTheyAre) {
     N5mQuaternion inverse;
     EXPECT_EQ(N5mQuaternion(0, 4, 0, 0).Inverse(inverse), N5mQuaternion(0, -1, 0, 0));
 }
-
-TEST(Mathematics, WholePowers) {
-    struct Case {
-        int base, exponent, power;
-    };
-    for (const Case& c : {Case{2, 10, 1024},
-                          {3, 0, 1},
-                          {-3, 3, -27},
-                          {2, -1, 0},
-                          {-1, -3, -1},
-                          {0, -1, 0},
-                          {2, -32, 0},
-                          {1, std::numeric_limits<int>::min(), 1}})
-        EXPECT_EQ(IntPow(c.base, c.exponent), c.power) << c.base << " ** " << c.exponent;
-}

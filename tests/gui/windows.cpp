@@ -147,7 +147,6 @@ TEST_F(Windows, RememberTheRectangleBefore) {
     Noted window("w", 1, 2, 3, 4);
     window.SetRectangle({5, 6, 7, 8});
     EXPECT_EQ(window.SetRectangle({9, 9, 9, 9}).right, 6);
-    EXPECT_EQ(window.GetPreviousRectangle().bottom, 8);
 }
 
 } // namespace

@@ -37,12 +37,12 @@ TEST(GunTower, IsMannedFromItsCabin) {
                   GameApp& game = TheGame();
                   Port& port = EnterTower(player);
                   const auto& tower = *port.GetTowers().front();
-                  const ExternTowerRoom* const cabin = GetTowerRoom(game.innerObject);
+                  const GunPost* const cabin = FindGunPost(game.innerObject);
                   ASSERT_TRUE(cabin && tower.IsManned());
                   player.Photograph("gun_tower.png");
 
                   player.Press(Player::Space);
-                  ASSERT_FALSE(cabin->IsFree());
+                  ASSERT_FALSE(port.GetCurrentRoom()->IsFree());
                   const ShipTarn& ship = *game.playerShip;
                   const auto findOnScreen = [&, ahead = -tower.GetAim().x * 1000] {
                       const TVector<double> point =
@@ -64,7 +64,7 @@ TEST(GunTower, IsMannedFromItsCabin) {
                   });
                   InjectInput(InputKind::Mouse, 12, 0);
                   player.Press(Player::Space);
-                  EXPECT_TRUE(cabin->IsFree());
+                  EXPECT_TRUE(port.GetCurrentRoom()->IsFree());
                   player.Click(*FindButton(game.interiorMenu->GetSystem(), "Take off"));
                   player.WaitUntil([&] { return !game.GetCurrentInterior(); });
                   EXPECT_FALSE(tower.IsManned());
@@ -80,7 +80,7 @@ TEST(GunTower, HoldsNobody) {
             GameApp& game = TheGame();
             Port& port = EnterTower(player);
             player.Press(Player::Space);
-            ASSERT_FALSE(GetTowerRoom(game.innerObject)->IsFree());
+            ASSERT_FALSE(port.GetCurrentRoom()->IsFree());
             game.vm->RunString(
                 "with (scenario.addCharacter('Loader')) { model = 'Models/People/Tovi.n5t';"
                 "location = 'Free Port_Tower'; dialog = { '__default' => { 'text' => 'More shells?',"
@@ -119,7 +119,7 @@ TEST(GunTower, IsFoundAgainInSavedGames) {
                   StartGame(player, game.profile.GetFolder() + "Gunner.n5c");
                   WaitForRoom(player, "Free Port_Tower");
                   player.Wait(20);
-                  EXPECT_TRUE(GetTowerRoom(game.innerObject));
+                  EXPECT_TRUE(FindGunPost(game.innerObject));
               }),
               0);
 }

@@ -1,5 +1,5 @@
-#include "app/players_folder.h"
 #include "engine/gui/edit_box.h"
+#include "game/players_folder.h"
 #include "mainmenu/commands.h"
 #include "tests/mainmenu/menu_player.h"
 

@@ -1,6 +1,6 @@
-#include "app/save_picture.h"
 #include "engine/script/compiler.h"
 #include "engine/script/vm.h"
+#include "game/save_picture.h"
 #include "tests/mainmenu/menu_player.h"
 
 #include <chrono>

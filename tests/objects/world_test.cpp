@@ -17,7 +17,7 @@
 namespace {
 
 // The world's objects as the game brings them to life, in a location without ground.
-class WorldObjects : public Drawing, public dmWorld::CallBacks {
+class WorldObjects : public Drawing {
 protected:
     void SetUp() override {
         Drawing::SetUp();
@@ -42,7 +42,7 @@ protected:
         Drawing::TearDown();
     }
 
-    void ObjectAdded(dmLocationObject& record) override {
+    void BringToLife(dmLocationObject& record) {
         ArtificialObject* object = CreateArtificialObject("Object", game);
         ASSERT_TRUE(object);
         game.AddTask(object);
@@ -62,7 +62,6 @@ TEST_F(WorldObjects, ComeAndGoThousandsOfTimes) {
     dmWorld world(*game.vm);
     world.Load(CONTENT_FOLDER "/files/World.n5c");
     dmLocation& terna = *world.FindLocation("Terna");
-    world.AddCallBacks(this);
     SeedRandom(7);
     int shown = 0;
     for (int round = 0; round < 3000; ++round) {
@@ -70,7 +69,7 @@ TEST_F(WorldObjects, ComeAndGoThousandsOfTimes) {
         record->Model = round % 7 == 0 ? "broken.n5t" : round % 9 == 0 ? "missing.n5t" : "box.n5t";
         record->Altitude = RandomNumber() * 3.0;
         record->AsteroidIndex = round % 5 == 0 ? 3 : -1;
-        terna.AddObject(std::move(record));
+        BringToLife(*terna.AddObject(std::move(record)));
 
         // The player flies to and fro between what there is.
         objects->Update({RandomNumber() * 3.0, 0, 0});
@@ -100,7 +99,6 @@ TEST_F(WorldObjects, ComeAndGoThousandsOfTimes) {
         Frame();
     }
     EXPECT_GT(shown, 1000);
-    world.RemoveCallBacks(this);
     game.DeleteAllTasks();
 }
 
@@ -121,7 +119,7 @@ TEST_F(WorldObjects, HaveTheirModels) {
                             IniGetN5String(model, type->Model, "Model", "Model_close"));
                 record.Model = GetPathFolder(type->Model) + model;
             }
-            ObjectAdded(record);
+            BringToLife(record);
             auto* object = dynamic_cast<LiveObject*>(record.events);
             objects->Update(object->GetPosition());
             object->WaitForInstantiation();
@@ -140,7 +138,7 @@ TEST_F(WorldObjects, AreSavedWhereTheyAre) {
     for (int round = 0; round < 3; ++round) {
         dmLocation& terna = *world.FindLocation("Terna");
         for (std::uint32_t i = 0; i < terna.GetObjectCount(); ++i)
-            ObjectAdded(*terna.GetObject(i));
+            BringToLife(*terna.GetObject(i));
         auto* harbour = dynamic_cast<LiveObject*>(world.FindObject("Harbour")->events);
         ASSERT_TRUE(harbour);
         if (round == 0)

@@ -62,9 +62,11 @@ TEST(Landing, IsFlownFromOutside) {
         };
         // Above and below the height from which on the ship shares its depths with the ground.
         for (const int height : {80000, 30000, 1050, 600, 250}) {
-            hover(height);
-            EXPECT_NEAR(game.playerShip->altitude, height, 30);
-            EXPECT_GT(CountRed(ReadPicture(DevGetDevice())), 300) << height;
+            player.WaitUntil([&] { // until the ground and the ship are there
+                hover(height);
+                return std::abs(game.playerShip->altitude - height) < 30 &&
+                       CountRed(ReadPicture(DevGetDevice())) > 300;
+            });
             player.Photograph("landing" + std::to_string(height) + ".png");
         }
         // The player changes the size of the picture on his way.
@@ -80,10 +82,12 @@ TEST(Landing, IsFlownFromOutside) {
         }
         // The scanner shows heights, and no sky.
         game.vm->RunString("scenario.playerShip.upgrades.add('Deep Eyes');");
-        hover(20000);
+        player.WaitUntil([&] {
+            hover(20000);
+            const Picture scanned = ReadPicture(DevGetDevice());
+            return (scanned.At(scanned.width * 3 / 4, scanned.height / 8) & 255) < 60;
+        });
         player.Photograph("scanner.png");
-        const Picture scanned = ReadPicture(DevGetDevice());
-        EXPECT_LT(scanned.At(scanned.width * 3 / 4, scanned.height / 8) & 255, 60u);
     };
     EXPECT_EQ(PlayTarn(play), 0);
 }

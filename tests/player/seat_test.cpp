@@ -481,8 +481,9 @@ TEST_F(Seat, IsHurtAsTheDifficultySays) {
     ShipTarn& ship = Sit();
     for (const auto& [armour, damage] : {std::pair{2.0f, 5.0}, {0.5f, 20.0}}) {
         ship.armourCoef = armour;
-        ship.GetWeapons()[0].SetDamageFactor(1);
-        ship.OnHit({nullptr, &ship, &ship.GetWeapons()[0], {}, 10});
+        Weapon& weapon = ship.GetWeapons()[0];
+        weapon.SetDamageFactor(1);
+        ship.OnHit({nullptr, &weapon, {}, 10, {}, weapon.GetInfo()});
         EXPECT_EQ(game.vm->PostedEvents().back().Member("damage").GetNumber(), damage);
     }
 }

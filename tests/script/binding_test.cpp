@@ -1,4 +1,4 @@
-#include "engine/script/auto_binding.h"
+#include "engine/script/live_members.h"
 #include "engine/script/stdlib.h"
 #include "engine/script/vm.h"
 #include "platform/system.h"
@@ -9,27 +9,30 @@ namespace {
 
 struct Camera : WeakTarget {
     TVector<double> position{1, 2, 3};
-    float fov = 60;
+    double fov = 60;
     bool moving = false;
     std::string played;
+};
 
-    TVector<double> GetPosition() const { return position; }
-    void SetPosition(const TVector<double>& value) { position = value; }
-    float GetFov() const { return fov; }
-    void SetMoving(bool value) { moving = value; }
-    void Play(N5String film, float speed) { played += std::string(film) + "@" + std::to_string(int(speed)); }
-    void PlayOnce(N5String film) { played += std::string(film); }
-
-    static const N5cAutoMemberTable<Camera>& ScriptMembers() {
-        static const auto table =
-            N5cAutoMemberTable<Camera>()
-                .AddProperty<TVector<double>>("position", &Camera::GetPosition, &Camera::SetPosition)
-                .AddProperty<float>("fov", &Camera::GetFov, nullptr)
-                .AddProperty<bool>("moving", nullptr, &Camera::SetMoving)
-                .AddFunction("play", &Camera::Play)
-                .AddFunction("play", &Camera::PlayOnce);
-        return table;
-    }
+constexpr ScriptMember<WeakReference<Camera>> CameraMembers[] = {
+    {.name = "position",
+     .read = ReadLive<[](Camera& camera) { return N5cHandle::New<N5cVector>(camera.position); }>,
+     .write = WriteLive<[](Camera& camera, const N5cHandle& value) {
+         const N5cVector* const vector = GetScriptVector(value);
+         if (vector)
+             camera.position = vector->vector;
+         return vector != nullptr;
+     }>,
+     .hasParts = true},
+    {.name = "fov", .read = ReadLive<[](Camera& camera) { return ScriptNumber(camera.fov); }>},
+    {.name = "moving",
+     .write =
+         WriteLive<[](Camera& camera, const N5cHandle& value) { camera.moving = value.GetNumber() != 0; }>},
+    {.name = "play", .call = CallLive<[](Camera& camera, const CallArguments& arguments) {
+                         camera.played += std::string(arguments.NeedText(0, "camera.play")) + "@" +
+                                          std::to_string(arguments.Integer(1));
+                         return N5cHandle();
+                     }>},
 };
 
 // The message of the script's error; empty when there was none.
@@ -50,7 +53,8 @@ TEST(Binding, ScriptsUseANativeObjectByItsMembers) {
     RegisterStdlib(vm);
     RegisterVectorsLibrary(vm);
     auto camera = std::make_unique<Camera>();
-    vm.Variable("camera").Set(Camera::ScriptMembers().Wrap(*camera));
+    vm.Variable("camera").Set(N5cHandle::New<N5cBoundObject<WeakReference<Camera>>>(
+        WeakReference<Camera>(camera.get()), CameraMembers));
 
     EXPECT_EQ(ErrorOf(vm, "camera.position.x = camera.fov + camera.position.z; camera.moving = '1';"
                           "camera.play('a', 2); camera.play('b');"),
@@ -58,13 +62,16 @@ TEST(Binding, ScriptsUseANativeObjectByItsMembers) {
     EXPECT_EQ(camera->position.x, 63);
     EXPECT_EQ(camera->position.y, 2);
     EXPECT_TRUE(camera->moving);
-    EXPECT_EQ(camera->played, "a@2b");
+    EXPECT_EQ(camera->played, "a@2b@0");
 
     const std::pair<const char*, const char*> refused[] = {
-        {"camera.Fov;", "invalid index operation"}, {"camera.moving;", "invalid index operation"},
-        {"camera.fov = 5;", "invalid assignment"},  {"camera.play = 5;", "invalid assignment"},
-        {"camera.play();", "unification failed"},   {"camera.play('a', {});", "unification failed"},
-        {"camera.position = 5;", "unknown error"},  {"camera.position.w = 5;", "invalid index operation"},
+        {"camera.Fov;", "invalid index operation"},
+        {"camera.moving;", "invalid index operation"},
+        {"camera.fov = 5;", "invalid assignment"},
+        {"camera.play = 5;", "invalid assignment"},
+        {"camera.position = 5;", "invalid assignment"},
+        {"camera.position.w = 5;", "invalid index operation"},
+        {"camera.play();", "invalid parameter #1 type for camera.play (class N5String expected)"},
     };
     for (const auto& [script, message] : refused)
         EXPECT_EQ(ErrorOf(vm, script), message) << script;

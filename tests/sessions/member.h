@@ -124,7 +124,7 @@ public:
         auto* const rocket =
             dynamic_cast<RocketProxy*>(dynamic_cast<Launcher&>(ship.GetWeapons()[2]).GetRocket(0));
         if (rocket)
-            rocket->OnHit({&Ship(), rocket, &Ship().GetWeapons()[0], rocket->GetPosition(), 1});
+            rocket->OnHit({&Ship(), &Ship().GetWeapons()[0], rocket->GetPosition(), 1});
     }
 
     void Attack() { // for a frame, from behind

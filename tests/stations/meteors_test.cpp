@@ -81,7 +81,7 @@ TEST_F(Site, MeteorsStreamPastThePlayerAndHitHim) {
     hit.queryKind = RayHit::ShotQuery;
     ASSERT_TRUE(meteors->TestSegment(from, place, hit, AllCollisionKinds));
     const int before = meteors->Count();
-    meteors->OnHit({nullptr, meteors, nullptr, hit.point, 1});
+    meteors->OnHit({nullptr, nullptr, hit.point, 1});
     EXPECT_EQ(meteors->Count(), before - 1);
 
     shower.SetDensity(0);

@@ -92,7 +92,7 @@ protected:
         for (int shot = 0; shot < most; ++shot) {
             if (object && object->IsBeingRemoved())
                 return shot;
-            target.OnHit({&attacker, &target, &weapon, place, 1});
+            target.OnHit({&attacker, &weapon, place, 1, {}, weapon.GetInfo()});
         }
         return most;
     }

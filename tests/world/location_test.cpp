@@ -50,12 +50,8 @@ TEST(SavedWorld, LeavesOutWhatIsGoneAndKeepsWhatHasMoved) {
     }
 }
 
-TEST(World, TellsItsListenersAndTheLiveObjects) {
-    struct Listener : dmWorld::CallBacks, dmLocationObject::Events {
-        void ObjectAdded(dmLocationObject& object) override { log += "+" + std::string(object.Name) + " "; }
-        void ObjectRemoved(dmLocationObject& object) override { log += "-" + std::string(object.Name) + " "; }
-        void BeforeSave(dmWorld&) override { log += "before "; }
-        void AfterSave(dmWorld&) override { log += "after "; }
+TEST(World, TellsTheLiveObjectsOfASave) {
+    struct Listener : dmLocationObject::Events {
         void SaveState(dmLocationObject& object) override {
             log += "save ";
             object.Brand = "changed";
@@ -65,17 +61,13 @@ TEST(World, TellsItsListenersAndTheLiveObjects) {
     } listener;
 
     ContentWorld game;
-    game.world.AddCallBacks(&listener);
     game.world.Load(CONTENT_FOLDER "/files/World.n5c");
     dmLocationObject* guard = game.world.FindObject("Guard");
     guard->events = &listener;
-    const auto removed = game.Shards().RemoveObject(game.world.FindObject("Prowler"));
     EXPECT_NE(game.Save().find("'Brand' => 'changed'"), std::string::npos);
     guard->events = nullptr;
-    game.Shards().AddObject(dmLocationObject::CreateForEquipmentKind(EquipmentKind::Drill))->Name = "drill";
-    game.world.RemoveCallBacks(&listener);
     game.Terna().RemoveObject(guard);
-    EXPECT_EQ(listener.log, "-Prowler before save saved after + ");
+    EXPECT_EQ(listener.log, "save saved ");
 }
 
 TEST(World, NamesAndPaths) {

@@ -1,4 +1,4 @@
-#include "app/save_picture.h"
+#include "game/save_picture.h"
 
 #include "engine/render/device.h"
 #include "engine/script/compiler.h"

@@ -1,4 +1,4 @@
-#include "app/player_ship_script.h"
+#include "world/player_ship_script.h"
 
 #include "engine/script/native.h"
 #include "world/location.h"

@@ -1,10 +1,10 @@
-#include "stations/turret.h"
+#include "weaponry/turret.h"
 
 #include "effects/drawing.h"
 #include "engine/render/node.h"
+#include "objects/flight/dynamic_ship.h"
 #include "objects/physics/body_frame.h"
 #include "objects/physics/physical_object.h"
-#include "ships/ship.h"
 #include "weaponry/weapons.h"
 #include "world/location_object.h"
 
@@ -22,7 +22,7 @@ constexpr float Stiffness = 4, Inertia = 8; // per second: how soon it slows dow
 int EnemyOf(int side) { return side == Friend ? Enemy : Friend; }
 
 bool IsWreck(const LiveObject& object) {
-    const auto* ship = dynamic_cast<const Ship*>(&object);
+    const auto* ship = dynamic_cast<const DynamicShip*>(&object);
     return ship && ship->IsExploded();
 }
 

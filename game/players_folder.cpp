@@ -1,4 +1,4 @@
-#include "app/players_folder.h"
+#include "game/players_folder.h"
 
 #include "engine/core/ini_cache.h"
 #include "platform/files.h"
