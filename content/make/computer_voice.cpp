@@ -1,10 +1,6 @@
+#include "content/make/speech.h"
 #include "content/make/steps.h"
-#include "content/make/synth.h"
-#include "platform/files.h"
 
-#include <cstdint>
-#include <cstdlib>
-#include <filesystem>
 #include <sstream>
 #include <string>
 #include <vector>
@@ -47,42 +43,14 @@ std::vector<Tone> GetSignal(const Message& message) {
     return {bell(0, 494), bell(0.13f, 659)};
 }
 
-// Samples at half our rate, behind a header of a known length. Empty when nobody can speak here.
 std::vector<float> Speak(const Message& message, const Path& file) {
-    const Path words = file.string() + ".txt", speech = file.string() + ".wav";
-    WriteBytes(words, message.words);
     const std::string tone = message.warns ? " -p 58 -s 178" : " -p 48 -s 158";
-    const std::string command =
-        "espeak-ng -v en+f4" + tone + " -f " + Quoted(words) + " -w " + Quoted(speech) + " 2>/dev/null";
-    const bool spoken = std::system(command.c_str()) == 0;
-    const std::string bytes = spoken ? ReadWholeFile(speech.string()).value_or("") : "";
-    std::filesystem::remove(words);
-    std::filesystem::remove(speech);
-    constexpr std::size_t header = 44;
-    std::vector<float> samples;
-    for (std::size_t i = header; i + 3 < bytes.size(); i += 2) {
-        const auto read = [&](std::size_t at) {
-            return static_cast<float>(
-                       static_cast<std::int16_t>(static_cast<unsigned char>(bytes[at]) |
-                                                 static_cast<unsigned char>(bytes[at + 1]) << 8)) /
-                   32768;
-        };
-        samples.push_back(read(i));
-        samples.push_back((read(i) + read(i + 2)) / 2);
-    }
+    std::vector<float> samples = Pronounce(message.words, "-v en+f4" + tone, file);
+    TakeBass(samples, 0.045f);
+    constexpr std::size_t ring = 190; // as a machine's throat does
+    for (std::size_t i = ring; i < samples.size(); ++i)
+        samples[i] += 0.38f * samples[i - ring];
     return samples;
-}
-
-// A small loudspeaker has no bass, and a machine's throat rings.
-void Filter(std::vector<float>& samples) {
-    constexpr std::size_t ring = 190;
-    float slow = 0;
-    for (std::size_t i = 0; i < samples.size(); ++i) {
-        slow += 0.045f * (samples[i] - slow);
-        samples[i] -= slow;
-        if (i >= ring)
-            samples[i] += 0.38f * samples[i - ring];
-    }
 }
 
 } // namespace
@@ -90,8 +58,7 @@ void Filter(std::vector<float>& samples) {
 void MakeComputerVoice(const Path& content, const Path& game) {
     const Path folder = game / "Sound" / "OnBoardComputer";
     for (const Message& message : ReadMessages(content / "text" / "computer.txt")) {
-        std::vector<float> words = Speak(message, folder / message.name);
-        Filter(words);
+        const std::vector<float> words = Speak(message, folder / message.name);
         const float start = message.warns ? 0.45f : 0.3f;
         Sound sound(start + 0.35f + static_cast<float>(words.size()) / SampleRate);
         for (const Tone& tone : GetSignal(message))

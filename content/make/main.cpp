@@ -56,6 +56,7 @@ int main(int count, char** words) {
         },
         [&] {
             MakeRooms(content, game);
+            MakeCruiserRooms(content, game);
             MakeRoomPictures(content, game);
         },
         [&] { MakePlanets(game); },

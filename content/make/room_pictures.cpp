@@ -126,6 +126,49 @@ Canvas News(const std::string& font) {
     return film;
 }
 
+// What a cruiser sees round it: a hand goes round, and lights up what it has passed.
+Canvas Radar() {
+    constexpr int side = 4, size = 128;
+    constexpr float middle = size / 2.0f, full = 6.2832f;
+    Canvas film(side * size, side * size);
+    for (int frame = 0; frame < side * side; ++frame) {
+        Canvas picture(size, size);
+        const float hand = full * static_cast<float>(frame) / (side * side);
+        picture.Fill(BoxRegion(-1, -1, size + 1, size + 1), Colour{0.006f, 0.03f, 0.035f, 1});
+        for (int y = 0; y < size; ++y)
+            for (int x = 0; x < size; ++x) {
+                const float right = static_cast<float>(x) - middle, down = static_cast<float>(y) - middle;
+                const float behind = std::fmod(hand - std::atan2(down, right) + 2 * full, full) / full;
+                if (std::hypot(right, down) < 58)
+                    picture.Blend(x, y, {0.15f, 0.9f, 0.75f, 0.6f * std::pow(1 - behind, 6.0f)});
+            }
+        for (const float radius : {19.0f, 38.0f, 58.0f})
+            picture.Fill(Edge(CircleRegion(middle, middle, radius), 1), Colour{0.12f, 0.5f, 0.45f, 1});
+        for (const auto& [angle, distance] : {std::pair{0.7f, 42.0f}, {2.4f, 26.0f}, {4.4f, 50.0f}}) {
+            const float behind = std::fmod(hand - angle + full, full) / full;
+            picture.Fill(
+                CircleRegion(middle + distance * std::cos(angle), middle + distance * std::sin(angle), 3),
+                Colour{0.6f, 1, 0.8f, 1 - 0.75f * behind});
+        }
+        for (int y = 0; y < size; ++y)
+            for (int x = 0; x < size; ++x)
+                film.At(frame % side * size + x, frame / side * size + y) = picture.At(x, y);
+    }
+    return film;
+}
+
+Canvas Bridge() {
+    Canvas picture = Backdrop({0.5f, 0.75f, 1});
+    Draw(picture, BoxRegion(40, 34, 216, 84, 4), {0.06f, 0.16f, 0.34f, 1});
+    picture.Fill(PolygonRegion({{44, 82}, {90, 62}, {166, 62}, {212, 82}}), Colour{0.2f, 0.5f, 0.85f, 1});
+    for (const float x : {62.0f, 152.0f})
+        Draw(picture, PolygonRegion({{x, 130}, {x + 6, 100}, {x + 38, 100}, {x + 44, 130}}),
+             {0.35f, 0.42f, 0.5f, 1});
+    Draw(picture, CircleRegion(128, 78, 9), {0.75f, 0.8f, 0.86f, 1});
+    Draw(picture, PolygonRegion({{112, 130}, {116, 92}, {140, 92}, {144, 130}}), {0.16f, 0.24f, 0.45f, 1});
+    return picture;
+}
+
 // The mouse's arrow, and what a click would do.
 Canvas Cursor(const Region& sign) {
     Canvas pointer(32, 32);
@@ -159,8 +202,12 @@ void MakeRoomPictures(const Path& content, const Path& game) {
                                      {"cursor_char.tga", bubble},
                                      {"cursor_obj.tga", Edge(CircleRegion(23, 10, 7), 3)}})
         WriteBytes(game / "Resources" / name, Cursor(sign).TgaFile());
+    WriteBytes(folder / "radar.tga", Radar().TgaFile());
     WriteBytes(folder / "news.tga", News(FindFontFile(content, "Fonts/MainMenu.fnt")).TgaFile());
-    for (const auto& [name, picture] :
-         {std::pair{"bar.tga", Bar()}, {"shop.tga", Shop()}, {"hangar.tga", Hangar()}, {"exit.tga", Exit()}})
+    for (const auto& [name, picture] : {std::pair{"bar.tga", Bar()},
+                                        {"shop.tga", Shop()},
+                                        {"hangar.tga", Hangar()},
+                                        {"bridge.tga", Bridge()},
+                                        {"exit.tga", Exit()}})
         WriteBytes(folder / name, picture.TgaFile());
 }

@@ -1,8 +1,9 @@
+#include "content/make/speech.h"
 #include "content/make/steps.h"
-#include "content/make/synth.h"
 #include "engine/script/vm.h"
 
 #include <algorithm>
+#include <cmath>
 
 // What people say, in soft tones: a syllable each, higher or lower as the sentence goes. The lines are those
 // of the dialogs.
@@ -11,73 +12,6 @@ namespace {
 
 N5cHandle FindMember(const N5cHandle& table, const char* name) {
     return table.Count() > 0 && table.HasMember(name) ? table.Member(name) : N5cHandle();
-}
-
-struct Syllable {
-    float start, length; // seconds
-    char vowel;
-    float height; // of the voice, times its own
-};
-
-struct Speech {
-    std::vector<Syllable> syllables;
-    float length = 0.05f; // seconds
-};
-
-Speech Divide(std::string_view text) {
-    constexpr float syllable = 0.14f;
-    Speech speech;
-    bool inVowel = false;
-    std::size_t sentence = 0; // its first syllable
-    for (const char letter : text) {
-        const char small = static_cast<char>(letter | 32);
-        const bool isVowel = std::string_view("aeiouy").find(small) != std::string_view::npos;
-        if (isVowel && !inVowel) {
-            const auto turn = static_cast<float>((letter * 7 + speech.syllables.size() * 5) % 9) / 9;
-            speech.syllables.push_back({speech.length, syllable, small, 0.9f + 0.25f * turn});
-            speech.length += syllable;
-        }
-        inVowel = isVowel;
-        if (letter == ' ')
-            speech.length += 0.03f;
-        else if (letter == ',')
-            speech.length += 0.12f;
-        else if ((letter == '.' || letter == '?' || letter == '!') && speech.syllables.size() > sentence) {
-            speech.syllables.back().height = letter == '?' ? 1.35f : 0.78f;
-            speech.length += 0.25f;
-            sentence = speech.syllables.size();
-        }
-    }
-    return speech;
-}
-
-Sound Sing(const Speech& speech, float pitch) {
-    Sound sound(speech.length + 0.1f);
-    for (const Syllable& one : speech.syllables) {
-        const float height = pitch * one.height;
-        const auto open = static_cast<float>(std::string_view("uoiyea").find(one.vowel)) / 5;
-        const float length = one.length * 1.25f;
-        sound.Add({one.start, length, height, height * 0.94f, 1, Wave::Sine, 0.03f});
-        sound.Add({one.start, length, 2 * height, 1.9f * height, 0.25f + 0.3f * open, Wave::Sine, 0.03f});
-        sound.Add({one.start, length, 3 * height, 2.8f * height, 0.2f * open, Wave::Bell, 0.04f});
-        sound.Add({one.start, 0.03f, 2400, 1800, 0.12f, Wave::Noise});
-    }
-    sound.Hall(0.08f);
-    sound.SetPeak(0.35f);
-    return sound;
-}
-
-// A mouth opens with each vowel. The shapes are those of people.cpp.
-std::string MoveLips(const Speech& speech) {
-    std::string text = "{ MANI line\n face\n 0.0\n " + std::to_string(2 * speech.syllables.size()) + "\n";
-    const auto key = [&](float time, const std::string& shape) {
-        text += "{ MFRM key\n " + std::to_string(time) + "\n " + shape + "\n}\n";
-    };
-    for (const Syllable& one : speech.syllables) {
-        key(one.start, std::string(1, one.vowel));
-        key(one.start + 0.8f * one.length, "sl");
-    }
-    return text + "}\n";
 }
 
 void MakeDialog(const N5cHandle& dialog, const Path& game) {
@@ -91,6 +25,54 @@ void MakeDialog(const N5cHandle& dialog, const Path& game) {
         const Speech speech = Divide(FindMember(node, "text").GetString());
         WriteBytes(game / "Sound" / std::string(id) / (name + ".wav"), Sing(speech, pitch).WaveFile());
         WriteBytes(game / "LipSync" / std::string(id) / (name + ".tlm"), MoveLips(speech));
+    }
+}
+
+// ---- Calls over the radio, whose words are spoken
+
+constexpr struct {
+    const char *speaker, *options;
+    float pitch; // hertz, where nobody can speak
+} RadioVoices[] = {{"Mara", "-v en+f2 -p 46 -s 168", 205},
+                   {"Tovi", "-v en-gb-scotland+m3 -p 18 -s 152", 118},
+                   {"Ilan", "-v en-gb-x-rp+m7 -p 52 -s 172", 155},
+                   {"Vera", "-v en-us+f5 -p 22 -s 150", 180},
+                   {"", "-v en-us+m1 -p 34 -s 170", 140}}; // everybody else
+
+// Narrow, too loud for its wire, and with a click at both ends.
+Sound SendByRadio(std::vector<float> words) {
+    constexpr float click = 0.06f; // seconds
+    float slow = 0;
+    for (float& sample : words) {
+        slow += 0.3f * (sample - slow);
+        sample = std::tanh(3.5f * slow);
+    }
+    TakeBass(words, 0.07f);
+    const float length = static_cast<float>(words.size()) / SampleRate;
+    Sound sound(length + 2 * click + 0.1f);
+    sound.Add(click, 0, words);
+    sound.Add({0, length + 2 * click, 1900, 1900, 0.012f, Wave::Noise, 0.01f});
+    for (const float start : {0.0f, length + click})
+        sound.Add({start, click, 2600, 1500, 0.35f, Wave::Noise});
+    return sound;
+}
+
+void MakeRadioCall(const std::string& name, const N5cHandle& lines, const Path& game) {
+    for (std::uint32_t i = 0; i < lines.Count(); ++i) {
+        const N5String speaker = lines.ValueAt(i).ValueAt(0).GetString(),
+                       text = lines.ValueAt(i).ValueAt(1).GetString();
+        const auto& voice = *std::ranges::find_if(
+            RadioVoices, [&](const auto& one) { return speaker == one.speaker || !*one.speaker; });
+        const std::string file = name + std::to_string(i + 1);
+        const Path folder = game / "Sound" / "Radio";
+        Speech speech = Divide(text);
+        const std::vector<float> words = Pronounce(text, voice.options, folder / file);
+        Sound sound = words.empty() ? Sing(speech, voice.pitch) : SendByRadio(words);
+        sound.SetPeak(0.5f);
+        WriteBytes(folder / (file + ".ogg"), sound.OggFile(0.25f));
+        if (!words.empty()) // the lips keep up with the words
+            speech.Stretch(static_cast<float>(words.size()) / SampleRate);
+        WriteBytes(game / "LipSync" / "Radio" / (file + ".tlm"), MoveLips(speech));
     }
 }
 
@@ -113,6 +95,10 @@ void MakeVoices(const Path& content, const Path& game) {
     for (std::uint32_t i = 0; i < globals.Count(); ++i)
         if (FindMember(globals.ValueAt(i), "__id"))
             MakeDialog(globals.ValueAt(i), game);
+    machine.RunFile((content / "files" / "Missions" / "Radio.n5c").string());
+    const N5cHandle calls = globals.Member("radioCalls");
+    for (std::uint32_t i = 0; i < calls.Count(); ++i)
+        MakeRadioCall(std::string(calls.KeyAt(i).GetString()), calls.ValueAt(i), game);
     // For whoever has no voice of his own.
     WriteBytes(game / "Sound" / "Mission01" / "default.wav", Sing(Divide("Hm, hm. Ja?"), 160).WaveFile());
     for (const auto& [name, length, tones] : PhoneSounds) {
