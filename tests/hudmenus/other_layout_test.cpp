@@ -1,0 +1,109 @@
+#include "game/hud.h"
+#include "game/menu_commands.h"
+#include "tests/interiors/harbour.h"
+#include "tests/support/pilot.h"
+
+#include <fstream>
+#include <functional>
+
+namespace {
+
+// What the layout cuts its pieces out of: 32 bits a texel, the top row first.
+void WriteSheet(const std::string& name, int width, int height, D3DCOLOR ground, D3DCOLOR lines) {
+    std::string bytes(18, '\0');
+    bytes[2] = 2;
+    bytes[12] = static_cast<char>(width & 255);
+    bytes[13] = static_cast<char>(width >> 8);
+    bytes[14] = static_cast<char>(height & 255);
+    bytes[15] = static_cast<char>(height >> 8);
+    bytes[16] = 32;
+    bytes[17] = 0x28;
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x) {
+            const D3DCOLOR colour = x % 32 == 0 || y % 32 == 0 ? lines : ground;
+            bytes.append(reinterpret_cast<const char*>(&colour), sizeof colour);
+        }
+    std::ofstream("game/Plain/" + name + ".tga", std::ios::binary) << bytes;
+}
+
+void LayOutOtherWindows() {
+    LayOutGame();
+    std::filesystem::create_directory("game/Plain");
+    for (const char* state : {"out", "ovr", "dwn", "prs", "hid", "lig"})
+        WriteSheet(std::string("buttons_") + state, 256, 64, 0xE0285A8C, 0xFFFFFFFF);
+    WriteSheet("panels", 1024, 512, 0xC8061428, 0xE0143C6E);
+    WriteSheet("element", 64, 64, 0, 0xFFFFA028);
+    WriteSheet("bar", 64, 64, 0xFFFFFFFF, 0xFFFFFFFF);
+    WriteSheet("hint", 32, 32, 0xF00A1E32, 0xFFFFFFFF);
+    std::filesystem::current_path("game");
+    for (const std::string name : {"./HUDMenu.ini", "./interior.ini"}) {
+        std::filesystem::remove(name);
+        std::filesystem::copy_file(std::string(SOURCE_FOLDER "/tests/hudmenus/other_layout/") + name, name);
+        WriteProfileString(name, "Author", "Name", "Somebody"); // read it anew
+    }
+    std::filesystem::current_path("..");
+}
+
+// All that is seen of a window lies in it. Returns how much that is.
+int CountElements(const N5wWindow& window) {
+    constexpr float edge = 0.5f; // pixels are cut
+    const N5wRectangle& whole = window.GetRectangle();
+    int count = 0;
+    for (const N5wWindow* element = window.GetFirstChild(); element; element = element->GetNext()) {
+        const N5wRectangle& place = element->GetRectangle();
+        if (!element->IsVisible() || place.right < -edge)
+            continue;
+        ++count;
+        EXPECT_TRUE(place.left > -edge && place.top > -edge && place.right < whole.Width() + edge &&
+                    place.bottom < whole.Height() + edge)
+            << window.GetName() << ", " << element->GetName() << " " << count;
+    }
+    return count;
+}
+
+int CountElements(N5wSystem& system, const std::string& name) {
+    const N5wExpertWindow* const window = FindControl<N5wExpertWindow>(
+        &system, [&](const N5wExpertWindow& each) { return each.GetName() == name; });
+    EXPECT_TRUE(window) << name;
+    return window ? CountElements(*window) : 0;
+}
+
+} // namespace
+
+TEST(OtherLayout, HoldsWhatBelongsIntoItsWindows) {
+    LayOutOtherWindows();
+    const auto look = [](Player& player) {
+        Begin(player);
+        HudMenu& menu = *GameApp::Get()->hud->menu;
+        N5wSystem& system = *menu.GetHudSystem();
+        Hands(player).Press(Action::AutoMouseMode);
+        player.Wait(3);
+        player.Photograph("other_drawers.png");
+        const std::pair<const char*, int> drawers[] = {
+            {"select_items_menu", 8},     {"info_menu", 20},
+            {"automatic_pilot_menu", 5},  {"service_menus_menu", 4},
+            {"weapons_primary_menu", 25}, {"bottom_panel", 14}};
+        for (const auto& [name, least] : drawers)
+            EXPECT_GE(CountElements(system, name), least) << name;
+        const struct {
+            const char* name;
+            int least, open, close;
+        } windows[] = {{"Player_Menu", 14, HudCommand::OpenInfo, HudCommand::CloseInfo},
+                       {"Map_menu", 10, HudCommand::OpenMap, HudCommand::CloseMap},
+                       {"phone_communication_menu", 6, HudCommand::OpenPhone, HudCommand::ClosePhone}};
+        for (const auto& [name, least, open, close] : windows) {
+            menu.Send(open);
+            player.Wait(2);
+            player.Photograph(std::string("other_") + name + ".png");
+            EXPECT_GE(CountElements(system, name), least) << name;
+            menu.Send(close);
+        }
+        (new Harbour(TheGame()))->GoToRoom(2, 1, true);
+        WaitForRoom(player, "Harbour_Shop");
+        TheGame().interiorMenu->Show();
+        player.Wait(3);
+        player.Photograph("other_shop.png");
+        EXPECT_GE(CountElements(*TheGame().interiorMenu->GetSystem(), "Shop_Menu"), 25);
+    };
+    EXPECT_EQ(PlayTarn(look, {.again = true}), 0);
+}
