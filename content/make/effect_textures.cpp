@@ -283,6 +283,18 @@ Picture FourPuffs(std::uint32_t seed, float light) {
     return FourOf(seed, [light](std::uint32_t each) { return SmokePuff(each, light); });
 }
 
+// What burns for days on the ground: yellow where it is thick.
+Picture Flames(std::uint32_t seed) {
+    return FourOf(seed, [](std::uint32_t each) {
+        Picture puff = SmokePuff(each, 1);
+        for (Colour& pixel : puff.values) {
+            const float heat = pixel.a * pixel.r;
+            pixel = {0.75f + 0.25f * heat, 0.16f + 0.6f * heat, 0.03f + 0.3f * heat * heat, pixel.a};
+        }
+        return puff;
+    });
+}
+
 Picture Spark() {
     return Sprite(32, [](float x, float y) {
         const float r = std::hypot(x, y);
@@ -500,6 +512,7 @@ void MakeEffectTextures(const Path& game) {
     write(resources / "scanned_rock.tga", ScannedRock());
     write(resources / "cpTexture.tga", ScannedHull());
     write(resources / "land_smoke.tga", FourPuffs(63, 0.2f));
+    write(resources / "wreck_fire.tga", Flames(64));
     write(resources / "land_explosion.tga", FourOf(67, Clods));
     write(resources / "domnaDust.tga", FourPuffs(65, 0.45f));
     write(game / "Models" / "Gate" / "embm.tga", SwirlingAir());

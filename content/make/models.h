@@ -43,7 +43,11 @@ ModelPart TrackRing(); // faint rings lead from gate to gate
 ModelPart Shield();    // of a deposit: a sphere with a radius of a kilometre
 ModelPart Rig();       // drills for metal
 ModelPart GunTower();  // guards a deposit
-ModelPart Cruiser();   // 900 metres long, with six turrets
+ModelPart Crawler();   // an armed vehicle, 20 metres long
+ModelPart Wreck();     // of a Mule
+ModelPart ListeningPost();
+ModelPart IceWorks();
+ModelPart Cruiser(); // 900 metres long, with six turrets
 // A dome of 1200 metres: closed, open, broken, and the piece that breaks off.
 ModelPart ClosedDome();
 ModelPart OpenDome();

@@ -1,5 +1,7 @@
 #include "content/make/models.h"
 
+#include <cmath>
+
 using namespace surfaces;
 
 // Points for the ship's description:
@@ -98,6 +100,46 @@ ModelPart Mule() {
             {Bridge(), Spine(), Engines(), Freight("freight 1", -1, 10), Freight("freight 2", 1, 10),
              Freight("freight 3", -1, -1), Freight("freight 4", 1, -1), Freight("freight 5", -1, -12),
              Freight("freight 6", 1, -12)},
+            {},
+            {}};
+}
+
+namespace {
+
+// As it lies on the ground, where Z is up: its middle at a place, turned about three axes.
+ModelPart Fallen(const ModelPart& part, const N5mVector& degrees, const N5mVector& place) {
+    const N5mVector middle = part.place.t;
+    const auto lay = [&](const Shape& shape) {
+        return shape.Moved(-middle.x, -middle.y, -middle.z)
+            .Turned('x', 90 + degrees.x)
+            .Turned('y', degrees.y)
+            .Turned('z', degrees.z)
+            .Moved(place.x, place.y, place.z);
+    };
+    ModelPart fallen{part.name, {}, {}, lay(part.volume), {}};
+    for (const auto& [surface, shape] : part.meshes)
+        if (surface.textures.back() != "lamps.tga") // they are out
+            fallen.meshes.push_back({surface.textures[0] == "hull.txb" ? umber : surface, lay(shape)});
+    return fallen;
+}
+
+} // namespace
+
+ModelPart Wreck() {
+    Shape embers;
+    for (int i = 0; i < 9; ++i) {
+        const auto along = static_cast<float>(i);
+        embers.Add(Box(2.6f, 1.8f, 0.5f, 2)
+                       .Turned('z', 47.0 * i)
+                       .Moved(4 * std::sin(along * 2.4f), 4.4f * along - 20, 0.6f + 0.2f * std::sin(along)));
+    }
+    return {"Wreck",
+            {{fire, embers}},
+            {Fallen(Engines(), {9, 14, 12}, {-2, -29, 2.6f}), Fallen(Spine(), {5, 8, -4}, {0, -1, 2.2f}),
+             Fallen(Bridge(), {-17, -24, 31}, {7, 28, 1.4f}),
+             Fallen(Freight("freight 1", -1, 10), {4, 21, 40}, {-19, 14, 2.4f}),
+             Fallen(Freight("freight 2", 1, -1), {-3, 3, -15}, {7, -3, 3}),
+             Fallen(Freight("freight 3", 1, -12), {12, -38, 74}, {21, -17, 1.8f})},
             {},
             {}};
 }

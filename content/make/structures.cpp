@@ -198,18 +198,20 @@ ModelPart Rig() {
     return rig;
 }
 
-// The barrels look along -Y.
-ModelPart GunTower() {
-    constexpr float tile = 8, pivot = 13;
-    const Shape base = Lathe({{-6, 8}, {0, 7.6f}, {1.5f, 6}, {8, 4.6f}, {9, 5.4f}, {10, 5.4f}}, 12, tile);
-    const Shape ribs = RoundIt(Box(2.4f, 1.2f, 8, tile, 0.2f).Turned('y', -14).Moved(6.2f, 0, 3.5f), 6);
+namespace {
+
+constexpr float gunTile = 8;
+
+// A gun that the game turns. Its barrels look along -Y, and its foot is two metres below the pivot.
+ModelPart GunTurret(float pivot) {
     Shape cheeks;
     for (const float x : {-3.4f, 3.4f})
-        cheeks.Add(Box(1.4f, 7, 6, tile, 0.6f).Moved(x, 0.5f, 12.4f));
-    cheeks.Add(Lathe({{10, 5}, {11, 4.6f}}, 16, tile));
+        cheeks.Add(Box(1.4f, 7, 6, gunTile, 0.6f).Moved(x, 0.5f, -0.6f));
+    cheeks.Add(Lathe({{-3, 5}, {-2, 4.6f}}, 16, gunTile));
     const Shape lights =
-        Box(0.5f, 0.5f, 0.5f, 1).Moved(-3.4f, 3, 15.7f).Add(Box(0.5f, 0.5f, 0.5f, 1).Moved(3.4f, 3, 15.7f));
-    Shape gun = Box(4.6f, 7, 3.4f, tile, 0.8f).Moved(0, 1, pivot), barrels;
+        Box(0.5f, 0.5f, 0.5f, 1).Moved(-3.4f, 3, 2.7f).Add(Box(0.5f, 0.5f, 0.5f, 1).Moved(3.4f, 3, 2.7f));
+    const Shape gun = Box(4.6f, 7, 3.4f, gunTile, 0.8f).Moved(0, 1, pivot);
+    Shape barrels;
     for (const float x : {-1.3f, 1.3f})
         barrels.Add(Lathe({{-3, 0.5f},
                            {0, 0.5f},
@@ -230,19 +232,57 @@ ModelPart GunTower() {
     if (ahead > 0)
         barrels = barrels.Moved(0, 2, 0).Turned('z', 180).Moved(0, -2, 0);
     const N5mMatrix rises{{0, 0, 1}, {0, 1, 0}, {-1, 0, 0}, {0, 0, pivot}};
+    return {"HorizontalRotation00",
+            {{hull, cheeks.Moved(0, 0, pivot)}, {lamps, lights.Moved(0, 0, pivot)}},
+            {{"VerticalRotation00",
+              {{striped, gun}, {machinery, barrels}},
+              {},
+              Box(5, 8, 4, gunTile).Moved(0, 0, pivot),
+              rises}},
+            Box(8.5f, 7, 7, gunTile).Moved(0, 0.5f, pivot - 0.5f),
+            At(0, 0, pivot - 3)};
+}
+
+} // namespace
+
+ModelPart GunTower() {
+    const Shape base = Lathe({{-6, 8}, {0, 7.6f}, {1.5f, 6}, {8, 4.6f}, {9, 5.4f}, {10, 5.4f}}, 12, gunTile);
+    const Shape ribs = RoundIt(Box(2.4f, 1.2f, 8, gunTile, 0.2f).Turned('y', -14).Moved(6.2f, 0, 3.5f), 6);
     return {"GunTower",
             {},
-            {{"foot", {{hull, base}, {machinery, ribs}}, {}, Lathe({{-6, 8}, {10, 5}}, 8, tile), {}},
-             {"HorizontalRotation00",
-              {{hull, cheeks}, {lamps, lights}},
-              {{"VerticalRotation00",
-                {{striped, gun}, {machinery, barrels}},
-                {},
-                Box(5, 8, 4, tile).Moved(0, 0, pivot),
-                rises}},
-              Box(8.5f, 7, 7, tile).Moved(0, 0.5f, 12.5f),
-              At(0, 0, 10)},
-             {"Column", {}, {}, Box(9, 9, 22, tile).Moved(0, 0, 5), {}}},
+            {{"foot", {{hull, base}, {machinery, ribs}}, {}, Lathe({{-6, 8}, {10, 5}}, 8, gunTile), {}},
+             GunTurret(13),
+             {"Column", {}, {}, Box(9, 9, 22, gunTile).Moved(0, 0, 5), {}}},
+            {},
+            {}};
+}
+
+// Its front is -Y. Behind the gun stands a rocket in its tube.
+ModelPart Crawler() {
+    Shape tracks, wheels, lights;
+    for (const float side : {-6.2f, 6.2f}) {
+        tracks.Add(Box(3.2f, 20, 4.4f, gunTile, 1.5f).Moved(side, 0, 2.2f));
+        for (int i = 0; i < 5; ++i)
+            wheels.Add(Lathe({{-1.8f, 0.3f}, {-1.7f, 1.5f}, {1.7f, 1.5f}, {1.8f, 0.3f}}, 14, 3)
+                           .Turned('y', 90)
+                           .Moved(side, 3.6f * static_cast<float>(i) - 7.2f, 2));
+        lights.Add(Box(1.2f, 0.4f, 0.6f, 1).Moved(side * 0.5f, -9.1f, 5));
+    }
+    const Shape body = Box(10, 17, 4.2f, gunTile, 1.1f).Moved(0, 0.3f, 5),
+                cabin = Box(6, 3.4f, 2.6f, gunTile, 0.6f).Moved(0, -7.2f, 7.2f),
+                tube = Lathe({{6, 1.3f}, {14, 1.3f}, {14.2f, 1}, {13, 0.9f}}, 14, 3).Moved(0, 7.3f, 0);
+    return {"Crawler",
+            {},
+            {{"body",
+              {{sand, body},
+               {machinery, tracks.Add(wheels)},
+               {inhabited, cabin},
+               {striped, tube},
+               {lamps, lights}},
+              {},
+              Box(15, 20, 8, gunTile).Moved(0, 0, 3.6f),
+              {}},
+             GunTurret(10)},
             {},
             {}};
 }

@@ -799,7 +799,8 @@ TEST(Story, MarksTheGateThatLeadsToTheMission) {
         Reader reader(player);
         reader.Begin("OpenWorld", "Free flight");
         reader.Run("goOnIn('Terna');");
-        for (const char* gate : {"Alba Gate", "Shards Gate", "Magnus Gate", "Cloud Gate"}) {
+        for (const char* gate :
+             {"Alba Gate", "Shards Gate", "Magnus Gate", "Cloud Gate", "Pebble Gate", "Winter Gate"}) {
             const dmLocationObject* const record = reader.game.world->FindObject(gate);
             reader.Run("scenario.jump('" + std::string(record->location->Name) + "', scenario.findObject('" +
                        gate + "').position + vector(0, 0, 2000));");

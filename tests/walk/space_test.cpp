@@ -1,65 +1,7 @@
-#include "engine/script/vm.h"
-#include "mission/mission.h"
 #include "game/hud.h"
 #include "hudmenus/flight_menu.h"
-#include "objects/scenario.h"
-#include "tests/games/pilot.h"
+#include "tests/walk/traveller.h"
 #include "world/ship.h"
-
-namespace {
-
-// Somebody in free flight, for whom time passes quickly. Scripts take him to where something can be met.
-class Traveller {
-public:
-    explicit Traveller(Player& player)
-        : player(player) {
-        player.blinks = 49;
-        Pilot(player).StartNewGame();
-        player.WaitUntil([] { return MyShip().IsLoaded(); }, 120);
-        Run("scenario.Mara.hangUp(); scenario.findObject('Intruder').delete();"
-            "scenario.startMission('Missions/OpenWorld.n5c', 0);");
-        player.WaitUntil([] { return Game().scenario->GetMissionTitle() == "Free flight"; });
-        Game().clock.fixedStepMode = true;
-        Game().clock.fixedStep = 0.08f;
-    }
-
-    void Run(const std::string& script) { Game().vm->RunString(script); }
-    void Hear(const std::string& news) { // of an event
-        Run("trigger event { " + news + " };");
-        player.Wait(3);
-    }
-    bool IsTrue(const std::string& condition) {
-        Run("answer = 0; if (" + condition + ") answer = 1;");
-        return Game().vm->GetGlobalTable().Member("answer").GetNumber() == 1;
-    }
-    void Await(const std::string& condition, double seconds = 120) {
-        SCOPED_TRACE(condition);
-        player.WaitUntil([&] { return IsTrue(condition); }, seconds);
-    }
-    bool HasRead(std::string_view words) {
-        for (const auto& page : Game().scenario->pager.GetHistory())
-            if (page.find(words) != std::string_view::npos)
-                return true;
-        return false;
-    }
-    void Place(const std::string& place) { // by a script, and without speed
-        Run("scenario.playerShip.position = " + place + "; scenario.playerShip.stop();");
-    }
-
-private:
-    Player& player;
-};
-
-void Travel(const std::function<void(Player&, Traveller&)>& way) {
-    const Boxes boxes;
-    PlayTarn([&](Player& player) {
-        Traveller traveller(player);
-        way(player, traveller);
-    });
-    EXPECT_EQ(boxes.said, "");
-}
-
-} // namespace
 
 TEST(Space, HasABallGameForWhoeverFliesIntoTheField) {
     Travel([](Player& player, Traveller& traveller) {

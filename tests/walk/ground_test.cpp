@@ -1,0 +1,84 @@
+#include "stations/domna.h"
+#include "tests/games/gate_flight.h"
+#include "tests/walk/traveller.h"
+
+namespace {
+
+// Onto the pad beside a building, as the key for landing does it.
+void LandAt(Player& player, Traveller& traveller, const std::string& building) {
+    traveller.Run("scenario.playerShip.godsMode = 1; var host = scenario.findObject('" + building +
+                  "'); var pad = host.position + host.orientation[0] * 62 - host.orientation[1] * 24;");
+    traveller.Place("pad * (1 + 70 / pad.length)");
+    traveller.Run("turnTo(scenario.playerShip, host.position);");
+    player.Wait(3);
+    player.Photograph(building + ".png");
+    player.Press(Game().actionBindings->FindKeyForAction(Action::AutoLanding));
+    traveller.Await("scenario.playerShip.landed");
+}
+
+} // namespace
+
+TEST(Ground, HasAWinnerOnTheMoon) {
+    Travel([](Player& player, Traveller& traveller) {
+        traveller.Run("cash = scenario.Player.cash;");
+        traveller.Hear("'type' => 'Dialog', 'name' => 'WinningsTaken'");
+        FlyThrough(player, "Moon Gate", {});
+        ArriveAt(player, "Pebble");
+        player.Photograph("moon.png");
+        traveller.Await("scenario.findObject('Collector')");
+        traveller.Run("scenario.findObject('Collector').delete();");
+        LandAt(player, traveller, "Listening Post");
+        traveller.Await("scenario.Player.cash == cash + 600");
+    });
+}
+
+TEST(Ground, HasIceForTheFreePort) {
+    Travel([](Player& player, Traveller& traveller) {
+        FlyThrough(player, "North Gate", {});
+        ArriveAt(player, "Terna");
+        player.Photograph("snow.png");
+        LandAt(player, traveller, "Ice Works");
+        traveller.Await("crateIsAwaited");
+        traveller.Run("cash = scenario.Player.cash;");
+        traveller.Hear("'type' => 'ShipLanded', 'ship' => scenario.playerShip,"
+                       " 'site' => scenario.findObject('Free Port')");
+        traveller.Await("scenario.Player.cash == cash + 400 and not scenario.playerShip.cargo.count");
+    });
+}
+
+TEST(Ground, HasATownUnderARoofAndABurningWreck) {
+    Travel([](Player& player, Traveller& traveller) {
+        const auto lookAt = [&](const std::string& name, const std::string& from) {
+            traveller.Place("beside(scenario.findObject('" + name + "'), " + from + ")");
+            traveller.Run("turnTo(scenario.playerShip, scenario.findObject('" + name + "').position);");
+            player.Wait(3);
+            player.Photograph(name + ".png");
+        };
+        traveller.Run("scenario.playerShip.godsMode = 1; scenario.playerShip.physics = false;");
+        traveller.Place("beside(scenario.findObject('Greenhouse'), 1200, 1100, -1200)");
+        player.WaitUntil([] {
+            const auto* const town = dynamic_cast<const Domna*>(Find("Greenhouse"));
+            return town && town->GetState() == Domna::Open;
+        });
+        player.Wait(80);
+        lookAt("Greenhouse", "1200, 1100, -1200");
+        lookAt("Wreck", "150, 120, -150");
+        player.Wait(200);
+        lookAt("Wreck", "150, 120, -150");
+    });
+}
+
+TEST(Ground, HasRaidersWhoTakePictures) {
+    Travel([](Player& player, Traveller& traveller) {
+        traveller.Run("nextMission('Missions/Ground.n5c', 0);");
+        player.WaitUntil([] { return Game().scenario->GetMissionTitle() == "Mission 5 (Gardening)"; });
+        traveller.Run("rockets = 0; on event('type' => 'RocketFired') { rockets = rockets + 1; }"
+                      "scenario.playerShip.godsMode = 1; scenario.playerShip.physics = false;");
+        traveller.Place("scenario.convertPoint({ 'lat' => 12.015, 'long' => 79.965, 'alt' => 600 })");
+        traveller.Await("rockets == 1");
+        traveller.Run("turnTo(scenario.playerShip, beside(scenario.findObject(photographer), 0, 900, 0));");
+        traveller.Await("scenario.findObject('Admirer')");
+        player.Wait(5);
+        player.Photograph("flash.png");
+    });
+}
