@@ -189,8 +189,8 @@ float Ease(float from, float to, float time) {
 
 // From the mouth round the ship, while the crane brings a rocket; it ends where the player stands.
 std::string WriteFilm() {
-    const N5mVector mouth{-7.5f, -10.5f, 5.2f}, side{-9, 4, 4.4f}, eye{10.5f, 11.8f, 2.9f}, ship{0, -3.5f, 1.6f},
-        ahead = eye + N5mVector{-0.72f, -1, -0.11f} * 12;
+    const N5mVector mouth{-7.5f, -10.5f, 5.2f}, side{-12, 6, 6.2f}, eye{10.5f, 11.8f, 2.9f},
+        ship{0, -3.5f, 1.6f}, ahead = eye + N5mVector{-0.72f, -1, -0.11f} * 12;
     std::string text = "{ ANIM\n  0\n}\n{ TABL\n  3 names\n  0 eye\n  1 crane trolley\n  2 crane hook\n}\n";
     for (float time = 0; time < FilmLength + 0.05f; time += 0.1f) {
         const float round = Ease(0, FilmLength, time), end = Ease(5, FilmLength, time);
@@ -218,6 +218,9 @@ void MakeCruiserRooms(const Path& content, const Path& game) {
     WriteBytes(folder / "hangar.n5t", MakeHangar());
     WriteBytes(folder / "bridge.n5t", MakeBridge());
     const ModelView eye{"eye", {10.5f, 11.8f, 2.9f}, {0, -1, 1.6f}, 1.0472f};
-    WriteBytes(folder / "Crane.n5t", WriteModel(Crane(), &eye));
+    WriteBytes(folder / "Crane.n5t", WriteModel(Crane()));
+    // Alone, or the film would move the eye of whatever else is in the room.
+    WriteBytes(folder / "Eye.n5t",
+               WriteModel({"Eye", {{surfaces::steel, Box(1, 1, 1, 1)}}, {}, {}, {}}, &eye));
     WriteBytes(game / "Anim" / "hangar.N5A", WriteFilm());
 }

@@ -57,6 +57,7 @@ int main(int count, char** words) {
         [&] {
             MakeRooms(content, game);
             MakeCruiserRooms(content, game);
+            MakeRoomThings(game);
             MakeRoomPictures(content, game);
         },
         [&] { MakePlanets(game); },

@@ -63,6 +63,19 @@ std::string Bar(const std::string& sign) {
                     {"white.tga", {1, 1, 1}, 1, 0.7f});
     room.EndPart();
     room.AddBox({-5.26f, back, 1.69f}, {-3.64f, back + 0.15f, 2.61f}, Black);
+    // An open fire, for those who come from outside. The room puts the flames into it.
+    room.AddShape(Turned({{0, 0.26f},
+                          {0.04f, 0.26f},
+                          {0.07f, 0.05f},
+                          {0.46f, 0.05f},
+                          {0.5f, 0.2f},
+                          {0.64f, 0.3f},
+                          {0.66f, 0.3f},
+                          {0.66f, 0.26f},
+                          {0.56f, 0.2f}},
+                         18, {-4.5f, -3.6f, 0}),
+                  Brass);
+    room.AddLamp({-4.62f, -3.72f, 0.56f}, {-4.38f, -3.48f, 0.6f}, Amber, 2.2f);
     // Round tables at the window.
     for (const auto& [x, y] : {std::pair{-4.1f, -0.6f}, {-4.0f, 1.6f}}) {
         room.AddShape(Turned({{0, 0.25f}, {0.04f, 0.25f}, {0.06f, 0.04f}, {0.7f, 0.04f}}, 14, {x, y, 0}),

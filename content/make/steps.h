@@ -25,6 +25,7 @@ void MakeBallField(const Path& game);
 void MakePeople(const Path& game);
 void MakeRooms(const Path& content, const Path& game);
 void MakeCruiserRooms(const Path& content, const Path& game);
+void MakeRoomThings(const Path& game);
 void MakeRoomPictures(const Path& content, const Path& game);
 void MakeHudPictures(const Path& game);
 void MakeSeatSounds(const Path& game);

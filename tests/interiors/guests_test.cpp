@@ -16,7 +16,7 @@ TEST(Guests, StandInTheBarAndTalk) {
                   player.Wait(10);
                   player.Photograph("guests.png");
                   InteriorRoom& room = *TheGame().GetCurrentInterior()->GetCurrentRoom();
-                  ASSERT_EQ(room.people.GetCount(), 3u);
+                  ASSERT_EQ(room.people.GetCount(), 4u); // one of them on a screen
                   people.GetRoom()->TalkTo(*people.Find("Mara"));
                   player.WaitUntil([&] { return people.FindDialog() != nullptr; });
                   RoomPeople::Person* const mara = room.people.Find(*people.Find("Mara"));
