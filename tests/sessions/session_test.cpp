@@ -198,7 +198,7 @@ TEST(OtherSide, DISABLED_Monitor) {
             ASSERT_TRUE(seesHost());
             player.Wait(30);
             player.Photograph(place + ".png");
-            player.WaitUntil(seesHost, 200); // who comes to another place is shown anew after some frames
+            player.WaitUntil(seesHost, 200); // nobody steers him: he may hit a rock behind the gate, and comes back
             N5mMatrix eye;
             N5mMatrix::Inverse(eye, game.camera.eyeTransform);
             N5mVector ahead;
