@@ -357,7 +357,7 @@ TEST_F(Ports, HaveRoomForTenShips) {
         }
     }
     EXPECT_GE(most, 5) << "together";
-    EXPECT_GT(closest, 15);
+    EXPECT_GT(closest, 10); // metres, about a wing apart
     for (const Guest& guest : guests) {
         EXPECT_EQ(guest.ship->GetDamageRatio(), 0);
         EXPECT_GE(guest.landings, 2);

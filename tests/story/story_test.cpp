@@ -648,11 +648,12 @@ TEST(Story, HasAnotherCrateForWhoeverHasSoldTheIce) {
         reader.game.WaitForSaves(); // which are told, too
         const std::size_t before = reader.game.scenario->pager.GetHistory().size();
         reader.Run(
+            "scenario.playerShip.cargo.add('Ice', 1);"
             "trigger event { 'type' => 'Timeout', 'name' => 'IceDrips' };"
             "trigger event { 'type' => 'Timeout', 'name' => 'ExplainPort' };"); // nothing is marked now
         player.Wait(3);
         EXPECT_EQ(reader.game.scenario->pager.GetHistory().size(), before + 1) << "the last try is over";
-        EXPECT_TRUE(deliver("scenario.playerShip.cargo.add('Ice', 1);"));
+        EXPECT_TRUE(deliver(""));
     });
     EXPECT_EQ(boxes.said, "");
 }
