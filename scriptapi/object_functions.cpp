@@ -94,8 +94,12 @@ N5cHandle JumpObject(dmLocationObject& record, const Arguments& arguments) {
         cruiser->Jump({location->Name, position, arguments.Flag(2), arguments.Number(4)});
     else if (player && player->GetDescription() == &record)
         mission->pendingJump = {location->Name.CharPtr(), position, arguments.Flag(2)};
-    else if (mission)
+    else if (mission) {
         mission->objects.Relocate(record, {*location, position, arguments.Flag(2), arguments.Number(4)});
+        if (auto* arrived = dynamic_cast<HyperCruiser*>(FindObjectByDescription(record));
+            arrived && arguments.Flag(3)) // from where nobody has seen it leave
+            arrived->Arrive();
+    }
     return {};
 }
 

@@ -62,6 +62,7 @@ ModelPart ButtonCabin();            // of a larger one
 ModelPart TowerInside();            // of a gun tower; the eye is its origin
 ModelPart GunCabin();               // of a port's gunner, from inside
 ModelPart Container();              // 12 metres long
+ModelPart Urchin();                 // a mine
 ModelPart Missile();                // 3 metres long
 ModelPart Bomb();                   // 2 metres, along Y
 // Rockets under both wings: so many rows and columns on each side, each so long and thick.

@@ -7,7 +7,7 @@
 #include <cmath>
 #include <random>
 
-// The sky of Alba: a band of gas and dust from side to side, and what the sun and lamps look like.
+// The skies, each with a band of gas and dust from side to side, and what the sun and lamps look like.
 
 namespace {
 
@@ -17,31 +17,55 @@ float Chance(std::mt19937& random) { return static_cast<float>(random() >> 8) / 
 
 Colour Add(const Colour& a, const Colour& b) { return {a.r + b.r, a.g + b.g, a.b + b.b, a.a}; }
 
+struct SkyLook {
+    const char* name;
+    N5mVector pole, heart;     // the band lies across the first; one part of it shines more than the rest
+    Colour cool, deep, bright; // its gas, and that of the heart
+    float width;               // of the band, times that of Alba
+    unsigned stars;
+};
+constexpr SkyLook Skies[] = {
+    {"alba",
+     {0.36f, 0.83f, -0.42f},
+     {0.66f, 0.12f, 0.74f},
+     {0.10f, 0.20f, 0.34f},
+     {0.25f, 0.13f, 0.31f},
+     {0.50f, 0.36f, 0.22f},
+     1,
+     40},
+    // Where stars are old: rust and green.
+    {"ember",
+     {-0.70f, 0.42f, 0.58f},
+     {0.12f, -0.74f, 0.66f},
+     {0.30f, 0.10f, 0.07f},
+     {0.08f, 0.22f, 0.19f},
+     {0.62f, 0.30f, 0.12f},
+     1.6f,
+     60},
+};
+
 // How near a direction lies to the band's middle, from 0 to 1.
-float Band(const N5mVector& way) {
-    const N5mVector pole{0.36f, 0.83f, -0.42f};
-    const float across = way.DotWith(pole) + 0.12f * Noise(way * 1.7f);
+float Band(const SkyLook& look, const N5mVector& way) {
+    const float across = (way.DotWith(look.pole) + 0.12f * Noise(way * 1.7f)) / look.width;
     return std::exp(-across * across * 11);
 }
 
-Colour Gas(const N5mVector& way) {
-    const float band = Band(way);
+Colour Gas(const SkyLook& look, const N5mVector& way) {
+    const float band = Band(look, way);
     const N5mVector bent =
         way * 2.1f + N5mVector{Noise(way * 1.9f), Noise(way * 2.3f + N5mVector{9, 0, 0}), 0} * 0.7f;
     const float cloud = Ramp(-0.75f, 0.85f, Roughness(bent, 7)),
                 dust = Ramp(-0.05f, 0.5f, Roughness(bent * 1.6f + N5mVector{3, 8, 1}, 7)),
                 tint = Ramp(-0.45f, 0.45f, Noise(way * 1.3f + N5mVector{4, 4, 4}));
-    // One part of it shines more than the rest.
-    const float heart = std::exp(-4 * (1 - way.DotWith({0.66f, 0.12f, 0.74f})));
-    const Colour blue{0.10f, 0.20f, 0.34f}, violet{0.25f, 0.13f, 0.31f}, warm{0.50f, 0.36f, 0.22f};
+    const float heart = std::exp(-4 * (1 - way.DotWith(look.heart)));
     const float light = (0.10f + band) * cloud * std::sqrt(cloud);
-    Colour gas = Mix(blue, violet, tint) * (light * 1.15f);
-    gas = Add(gas, warm * (heart * band * (0.1f + cloud) * 0.62f));
+    Colour gas = Mix(look.cool, look.deep, tint) * (light * 1.15f);
+    gas = Add(gas, look.bright * (heart * band * (0.1f + cloud) * 0.62f));
     gas = gas * (1 - 0.88f * dust * Ramp(0.05f, 0.6f, band));
     return {gas.r + 0.006f, gas.g + 0.009f, gas.b + 0.018f, 1};
 }
 
-Picture PaintSide(int side) {
+Picture PaintSide(const SkyLook& look, int side) {
     Picture picture(sideSize);
     const auto way = [&](int x, int y) {
         N5mVector direction = SkyPoint(side, (static_cast<float>(x) + 0.5f) / sideSize,
@@ -50,12 +74,12 @@ Picture PaintSide(int side) {
     };
     for (int y = 0; y < sideSize; ++y)
         for (int x = 0; x < sideSize; ++x)
-            picture.At(x, y) = Gas(way(x, y));
+            picture.At(x, y) = Gas(look, way(x, y));
     // Far stars: more of them in the band.
-    std::mt19937 random(static_cast<unsigned>(side) + 40);
+    std::mt19937 random(static_cast<unsigned>(side) + look.stars);
     for (int i = 0; i < 9000; ++i) {
         const int x = static_cast<int>(random() % sideSize), y = static_cast<int>(random() % sideSize);
-        if (Chance(random) > 0.08f + Band(way(x, y)))
+        if (Chance(random) > 0.08f + Band(look, way(x, y)))
             continue;
         const float light = 0.015f + 0.10f * std::pow(Chance(random), 4.0f);
         picture.At(x, y) = Add(picture.At(x, y), Colour{0.9f, 0.95f, 1} * light);
@@ -177,8 +201,9 @@ Picture PaintLights() {
 
 void MakeSky(const Path& game) {
     const Path sky = game / "Resources" / "DeepSpace", sun = game / "Resources" / "SunFlares";
-    for (int side = 0; side < SkySides; ++side)
-        WriteBytes(sky / ("alba" + std::to_string(side) + ".tga"), TgaFile(PaintSide(side)));
+    for (const SkyLook& look : Skies)
+        for (int side = 0; side < SkySides; ++side)
+            WriteBytes(sky / (look.name + std::to_string(side) + ".tga"), TgaFile(PaintSide(look, side)));
     WriteBytes(sky / "stars.tga", TgaFile(PaintStars()));
     WriteBytes(sun / "sun.tga", TgaFile(Round(128, SunDisc)));
     WriteBytes(sun / "reflections.tga", TgaFile(PaintReflections()));

@@ -106,6 +106,25 @@ ModelPart Container() {
             {}};
 }
 
+// A mine against cruisers: a ball with a spike for each side.
+ModelPart Urchin() {
+    constexpr float radius = 6, scale = 5;
+    std::vector<Turning> profile;
+    for (int i = -6; i <= 6; ++i) {
+        const float angle = static_cast<float>(i) * 0.2618f;
+        profile.push_back({radius * std::sin(angle), std::max(radius * std::cos(angle), 0.02f)});
+    }
+    const Shape ball = Lathe(profile, 18, scale);
+    const Shape spike = Lathe({{radius - 0.4f, 0.9f}, {radius + 1.2f, 0.6f}, {radius + 4, 0.08f}}, 8, scale);
+    const Shape lamp = Ring(radius + 0.1f, 0.5f, 0.5f, 24, scale);
+    Shape spikes;
+    for (int i = 0; i < 8; ++i)
+        spikes.Add(spike.Turned('x', i % 2 ? 35 : -35).Turned('y', 45.0 * i));
+    spikes.Add(spike.Turned('x', 90)).Add(spike.Turned('x', -90));
+    return {
+        "Urchin", {}, {{"ball", {{machinery, ball}, {hull, spikes}, {lamps, lamp}}, {}, ball, {}}}, {}, {}};
+}
+
 static Shape Fins(float tail) {
     Shape fins;
     for (const double angle : {45.0, 135.0, 225.0, 315.0})

@@ -1,7 +1,9 @@
 #pragma once
 
 #include "ai/ai_ship.h"
+#include "ai/wing.h"
 #include "app/loading_screen.h"
+#include "game/hud.h"
 #include "game/input/mouse_settings.h"
 #include "interiors/interior.h"
 #include "interiors/interior_menu.h"
@@ -15,14 +17,17 @@
 #include "people/phone.h"
 #include "ships/ship_docking.h"
 #include "tests/games/pilot.h"
+#include "weaponry/rockets.h"
 #include "weaponry/weapons.h"
 #include "world/location.h"
 #include "world/selection.h"
+#include "world/station.h"
 
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
+#include <optional>
 #include <random>
 #include <set>
 #include <string>
@@ -92,6 +97,8 @@ private:
     void Act() {
         if (!Game().playerShip || !Game().starSystem || Game().menu)
             return Wait();
+        if (Game().IsPaused())
+            return CloseWindow();
         if (const Interior* inside = Game().GetCurrentInterior(); inside && inside->IsInside())
             return ActInside(*inside);
         if (Game().playerShip->GetDocking().HoldsShip())
@@ -106,6 +113,12 @@ private:
             Climb(); // who waits near the ground sinks into it
         else
             Rest();
+    }
+
+    void CloseWindow() { // which he has read
+        if (auto* button = FindButton(Game().hud->menu->GetMenuSystem(), "Go on"))
+            player.Click(*button);
+        Wait();
     }
 
     void PutOutFire() {                // a lamp names the key
@@ -210,14 +223,37 @@ private:
                 nearest = object;
         return nearest;
     }
+    // Ships first, then what doesn't run away.
     static const LiveObject* FindEnemy() {
-        return FindNearest([](const LiveObject& object) {
-            constexpr float far = 8000, farOnGround = 4000; // metres
-            const ObjectKind kind = object.GetDescription()->kind;
-            return Game().playerShip->IsEnemy(object) &&
-                   ((kind == ObjectKind::Ship && GetDistance(object) < far) ||
-                    (kind == ObjectKind::DepositObject && GetDistance(object) < farOnGround));
-        });
+        const auto find = [](ObjectKind kind, float far) {
+            return FindNearest([&](const LiveObject& object) {
+                return object.GetDescription()->kind == kind && Game().playerShip->IsEnemy(object) &&
+                       GetDistance(object) < far;
+            });
+        };
+        const LiveObject* enemy = find(ObjectKind::Ship, 8000);
+        if (!enemy)
+            enemy = find(ObjectKind::DepositObject, 4000);
+        if (!enemy && !Game().playerShip->GetAI().GetTaskCount())
+            enemy = find(ObjectKind::SpaceMine, 3000);
+        if (!enemy)
+            enemy = FindNearest([](const LiveObject& object) { return FindMarkedPart(object).has_value(); });
+        return enemy;
+    }
+    // Of a cruiser: where the screen has the marks of a part that he is to break.
+    static std::optional<N5mVector> FindMarkedPart(const LiveObject& object) {
+        constexpr float far = 6000;
+        const auto* const record = dynamic_cast<const dmStation*>(object.GetDescription());
+        const MultitargetObject* const parts =
+            record && GetDistance(object) < far ? const_cast<LiveObject&>(object).GetMultitarget() : nullptr;
+        std::optional<N5mVector> nearest;
+        for (std::uint32_t i = 0; parts && i < record->SelectedSubsystems.Count(); ++i) {
+            const auto part = parts->GetTargetPoint(int(record->SelectedSubsystems[i]));
+            const N5mVector way = (part.position - Game().playerShip->GetPosition()).ToFloat();
+            if (!part.destroyed && (!nearest || way.Length() < nearest->Length()))
+                nearest = way;
+        }
+        return nearest;
     }
     static const LiveObject* FindMark() {
         return FindNearest([](const LiveObject& object) {
@@ -282,17 +318,19 @@ private:
     void Fight(const LiveObject& enemy) {
         if (Game().playerShip->GetAI().GetTaskCount() > 0)
             return Press(Action::AutopilotFree);
-        if (!IsSelected(enemy))
+        if (!IsSelected(enemy) && enemy.GetDescription()->kind != ObjectKind::Station)
             Press(Action::SelectEnemy);
         if (FindEnemy() != &enemy) // he may have died meanwhile
             return;
         ShipTarn& ship = *Game().playerShip;
         const Weapon* const gun = ship.triggers.GetGun();
-        const N5mVector way = GetWay(enemy);
+        const std::optional<N5mVector> part = FindMarkedPart(enemy);
+        const N5mVector way = part.value_or(GetWay(enemy));
         const float away = way.Length();
-        const Place place = See(FindCross(enemy, gun));
+        const Place place = See(part ? way : FindCross(enemy, gun));
+        // What is large is attacked as what stands on the ground: in dives.
         const bool isAhead = IsNearMiddle(place, 0.4f), isBlocked = IsWayBlocked(),
-                   isBelow = enemy.GetDescription()->OnGround;
+                   isBelow = part || enemy.GetDescription()->OnGround;
         // Whoever is too near can't be aimed at: he flies past first.
         passes = !isBelow && (away < 60 || (passes && away < 500));
         if (isBelow)
@@ -314,9 +352,19 @@ private:
              !isBelow && (isBlocked || (!passes && (!isAhead || away < 300))) && ship.GetSpeed() > 10);
         Hold(Action::PrimaryFire, gun && away < gun->GetRange() && IsNearMiddle(place, 0.2f));
         const Weapon* const launcher = ship.triggers.GetGuidedLauncher();
-        Hold(Action::SecondaryFire, launcher && launcher->IsLocked() && launcher->GetReadiness() >= 1 &&
-                                        away < launcher->GetRange());
+        const bool isSure = part && away < 2000 && IsNearMiddle(place, 0.04f);
+        Hold(Action::SecondaryFire, (launcher && launcher->IsLocked() && launcher->GetReadiness() >= 1 &&
+                                     away < launcher->GetRange()) ||
+                                        (isSure && HasTorpedo()));
         Wait();
+    }
+    static bool HasTorpedo() {
+        Weapons& weapons = Game().playerShip->GetWeapons();
+        for (int i = 0; i < weapons.Count(); ++i)
+            if (const auto* torpedo = dynamic_cast<const Torpedo*>(&weapons[i]);
+                torpedo && torpedo->GetAmmo() > 0)
+                return true;
+        return false;
     }
     // Where the screen shows him to aim at: metres from the ship.
     static N5mVector FindCross(const LiveObject& enemy, const Weapon* gun) {
@@ -342,8 +390,11 @@ private:
             return;
         }
         const ObjectKind kind = mark.GetDescription()->kind;
+        if (kind == ObjectKind::Ship && Wing::FindLedBy(dynamic_cast<const Ship&>(mark)))
+            return Press(Action::AutopilotWing);
         const bool letsIn =
-            kind == ObjectKind::Gate || kind == ObjectKind::Station || kind == ObjectKind::Port;
+            kind == ObjectKind::Gate ||
+            ((kind == ObjectKind::Station || kind == ObjectKind::Port) && !Game().playerShip->IsEnemy(mark));
         if (letsIn || GetDistance(mark) > 2000)
             Press(letsIn ? Action::AutopilotFlyInto : Action::AutopilotFlyToObject);
         else

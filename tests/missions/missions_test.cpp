@@ -1,4 +1,5 @@
 #include "engine/core/random.h"
+#include "engine/script/vm.h"
 #include "tests/games/beginner.h"
 
 namespace {
@@ -12,13 +13,14 @@ float GetSetting(const char* name, float usual) {
 
 // With the keys and the mouse, from "New game" on. Each mission is saved and loaded in its middle; whoever
 // loses his ship loads it again. TARN_SEED and TARN_STEP (seconds of a frame) play it differently,
-// TARN_MISSIONS=3 ends it earlier, TARN_WATCH=1 tells of it. TARN_DIFFICULTY=2 is the hardest level, and
-// TARN_SKILLED=1 gives him a steady hand.
+// TARN_BEGIN=LastFight and TARN_FIRST=6 begin it later, TARN_MISSIONS=3 ends it earlier, TARN_WATCH=1 tells
+// of it. TARN_DIFFICULTY=2 is the hardest level, and TARN_SKILLED=1 gives him a steady hand.
 TEST(Missions, AreWonByABeginner) {
     const Boxes boxes;
     const auto seed = static_cast<unsigned>(GetSetting("TARN_SEED", 1));
     SeedRandom(seed);
-    const int last = static_cast<int>(GetSetting("TARN_MISSIONS", 6));
+    const int last = static_cast<int>(GetSetting("TARN_MISSIONS", 8)),
+              first = static_cast<int>(GetSetting("TARN_FIRST", 1));
     int won = 0;
     PlayTarn([&](Player& player) {
         Pilot pilot(player);
@@ -28,8 +30,13 @@ TEST(Missions, AreWonByABeginner) {
         const Hands hands = GetSetting("TARN_SKILLED", 0) > 0 ? Hands{0.6f, 0.1} : Hands();
         Beginner beginner(player, GetSetting("TARN_STEP", 0.07f), seed, hands);
         player.WaitUntil([&] { return !beginner.GetTitle().empty() && pilot.Ship().IsLoaded(); });
-        for (int number = 1; number <= last; ++number) {
+        if (const char* const file = std::getenv("TARN_BEGIN"))
+            Game().vm->RunString("scenario.findObject('Intruder').delete();"
+                                 "scenario.startMission('Missions/" +
+                                 std::string(file) + ".n5c', 0);");
+        for (int number = first; number <= last; ++number) {
             const std::string mission = "Mission " + std::to_string(number);
+            player.WaitUntil([&] { return beginner.GetTitle().starts_with(mission); });
             SCOPED_TRACE(mission);
             ASSERT_TRUE(beginner.GetTitle().starts_with(mission)) << beginner.GetTitle();
             beginner.Play(25);
@@ -47,6 +54,6 @@ TEST(Missions, AreWonByABeginner) {
             ++won;
         }
     });
-    EXPECT_EQ(won, last);
+    EXPECT_EQ(won, last - first + 1);
     EXPECT_EQ(boxes.said, "");
 }

@@ -3,6 +3,7 @@
 #include "app/screen_shot_maker.h"
 #include "engine/render/device.h"
 #include "engine/script/vm.h"
+#include "game/hud.h"
 #include "game/save_picture.h"
 #include "mission/mission.h"
 #include "mission/scenario_music.h"
@@ -35,6 +36,10 @@ const Chapter chapters[] = {
     {"Mission 6", "Terna",
      "scenario.playerShip.position = scenario.findObject('Harbour').position + vector(0, 5000, 0);"
      "var thing = 0; foreach (scenario.objects as thing) if (thing.hostility == 'enemy') thing.kill();"},
+    {"Mission 7", "Cinder", ShootAll},
+    {"Mission 8", "Terna",
+     "if (not guestsAreOnBoard) { guestsAreOnBoard = true; scenario.mission.tasks.add('Home.', true, true);"
+     " trigger event { 'type' => 'WorldChange', 'to' => 'Terna' }; }"},
     {"Free flight", "Terna", nullptr},
 };
 
@@ -110,9 +115,13 @@ TEST(Story, LeadsFromMissionToMission) {
                 const bool isThere = game.starSystem->GetDescription()->Name == chapter.place;
                 reader.Run(isThere ? chapter.deed
                                    : "scenario.jump('" + std::string(chapter.place) +
-                                         "', scenario.playerShip.position);");
+                                         "', vector_normal(scenario.playerShip.position) * " +
+                                         (chapter.place == std::string("Cinder") ? "130000000" : "6600000") +
+                                         ");"); // above the ground, or the clouds
                 game.framesToSkip = 9;
                 player.Wait(10);
+                if (game.inGame && game.IsPaused()) // by the results
+                    player.Click(*FindButton(game.hud->menu->GetMenuSystem(), "Go on"));
             }
             // Nobody saves while he falls to the ground.
             reader.Run("scenario.playerShip.position = scenario.playerShip.position * 1.1;");
@@ -441,7 +450,8 @@ TEST(Story, IsNotWonByWatching) {
         EXPECT_TRUE(reader.IsTrue("scenario.findObject('Fleet captain')"));
         reader.Run("scenario.findObject('Fleet captain').kill();");
         watch(30);
-        EXPECT_EQ(reader.GetTitle(), "Free flight");
+        EXPECT_TRUE(reader.GetTitle().starts_with("Mission 7")) << reader.GetTitle();
+        reader.Begin("OpenWorld", "Free flight");
 
         // Those who come later are paid for by what the player has done. One who flies into a rock has been
         // chased there.
