@@ -37,7 +37,8 @@ TEST(Ground, HasIceForTheFreePort) {
         FlyThrough(player, "North Gate", {});
         ArriveAt(player, "Terna");
         player.Photograph("snow.png");
-        LandAt(player, traveller, "Ice Works");
+        traveller.Hear("'type' => 'ShipLanded', 'ship' => scenario.playerShip,"
+                       " 'site' => scenario.findObject('Ice Works')");
         traveller.Await("crateIsAwaited");
         traveller.Run("cash = scenario.Player.cash;");
         traveller.Hear("'type' => 'ShipLanded', 'ship' => scenario.playerShip,"
