@@ -2,8 +2,8 @@
 
 using namespace surfaces;
 
-// What holds rockets under both wings. The game takes away each part called "rocket" when it has been fired, the
-// first one first, and lets it start where it hung.
+// What holds rockets under both wings. The game takes away each part called "rocket" when it has been fired,
+// the first one first, and lets it start where it hung.
 
 namespace {
 
@@ -17,8 +17,8 @@ Shape Rocket(float length, float radius) {
                           {0.44f * length, 0.6f * radius},
                           {0.5f * length, 0.1f * radius}},
                          10, tile);
-    return rocket.Add(
-        RoundIt(Box(0.04f, 1.6f * radius, 0.15f * length, tile).Moved(0, 1.5f * radius, -0.4f * length), 4, 45));
+    return rocket.Add(RoundIt(
+        Box(0.04f, 1.6f * radius, 0.15f * length, tile).Moved(0, 1.5f * radius, -0.4f * length), 4, 45));
 }
 
 } // namespace
@@ -29,7 +29,8 @@ ModelPart Launcher(const char* name, int rows, int columns, float length, float 
     const float apart = 3 * radius, depth = apart * static_cast<float>(rows);
     Shape pylons;
     for (const float side : {-1.0f, 1.0f})
-        pylons.Add(Box(0.16f, depth, 0.6f * length, tile, 0.04f).Moved(side * fromMiddle, 0.8f - depth / 2, 0));
+        pylons.Add(
+            Box(0.16f, depth, 0.6f * length, tile, 0.04f).Moved(side * fromMiddle, 0.8f - depth / 2, 0));
     launcher.parts.push_back({"pylons", {{machinery, pylons}}, {}, {}, {}});
     for (int row = rows; row-- > 0;)
         for (int column = 0; column < columns; ++column)

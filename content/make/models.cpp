@@ -39,7 +39,7 @@ void MakeModels(const Path& game) {
     for (const ModelPart& model : {ClosedDome(), OpenDome(), BrokenDome(), DomePiece()})
         WriteBytes(game / "Models" / "Dome" / (model.name + ".n5t"), WriteModel(model));
     for (const ModelPart& model :
-         {Launcher("Rockets", 2, 2, 2.2f, 0.13f), Launcher("Torpedoes", 1, 2, 3.2f, 0.24f)})
+         {Launcher("WingPods", 2, 2, 2.2f, 0.13f), Launcher("WingRacks", 1, 2, 3.2f, 0.24f)})
         WriteBytes(game / "Models" / "Launchers" / (model.name + ".n5t"), WriteModel(model));
     for (const ModelPart& model : {BeamGun(), BoltGun(), Device()})
         WriteBytes(game / "Models" / "Wares" / (model.name + ".n5t"), WriteModel(model));

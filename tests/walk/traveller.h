@@ -9,9 +9,10 @@
 class Traveller {
 public:
     explicit Traveller(Player& player)
-        : player(player) {
+        : pilot(player)
+        , player(player) {
         player.blinks = 49;
-        Pilot(player).StartNewGame();
+        pilot.StartNewGame();
         player.WaitUntil([] { return MyShip().IsLoaded(); }, 120);
         Run("scenario.Mara.hangUp(); scenario.findObject('Intruder').delete();"
             "scenario.startMission('Missions/OpenWorld.n5c', 0);");
@@ -39,9 +40,16 @@ public:
                 return true;
         return false;
     }
+    void JumpTo(const std::string& place, bool onGround = false) { // in Terna
+        Run("goal = " + place + "; scenario.jump('Terna', goal, " + (onGround ? "true" : "false") + ");");
+        Await("(scenario.playerShip.position - goal).length < 1000");
+        player.WaitUntil([] { return MyShip().IsLoaded(); });
+    }
     void Place(const std::string& place) { // by a script, and without speed
         Run("scenario.playerShip.position = " + place + "; scenario.playerShip.stop();");
     }
+
+    Pilot pilot;
 
 private:
     Player& player;
