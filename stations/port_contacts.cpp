@@ -58,6 +58,7 @@ void Port::FindParkedShips(const Ship& newcomer) {
 
 // Its lowest point touches the deck.
 void Port::ParkShip(Ship& ship) {
+    UpdatePlacement(true);
     FindParkedShips(ship);
     const int place = AssignParkingPlace(ship);
     if (place == NoPlace)

@@ -1,48 +1,12 @@
 #include "game/hud.h"
 #include "game/menu_commands.h"
+#include "tests/hudmenus/other_layout.h"
 #include "tests/interiors/harbour.h"
 #include "tests/support/pilot.h"
 
-#include <fstream>
 #include <functional>
 
 namespace {
-
-// What the layout cuts its pieces out of: 32 bits a texel, the top row first.
-void WriteSheet(const std::string& name, int width, int height, D3DCOLOR ground, D3DCOLOR lines) {
-    std::string bytes(18, '\0');
-    bytes[2] = 2;
-    bytes[12] = static_cast<char>(width & 255);
-    bytes[13] = static_cast<char>(width >> 8);
-    bytes[14] = static_cast<char>(height & 255);
-    bytes[15] = static_cast<char>(height >> 8);
-    bytes[16] = 32;
-    bytes[17] = 0x28;
-    for (int y = 0; y < height; ++y)
-        for (int x = 0; x < width; ++x) {
-            const D3DCOLOR colour = x % 32 == 0 || y % 32 == 0 ? lines : ground;
-            bytes.append(reinterpret_cast<const char*>(&colour), sizeof colour);
-        }
-    std::ofstream("game/Plain/" + name + ".tga", std::ios::binary) << bytes;
-}
-
-void LayOutOtherWindows() {
-    LayOutGame();
-    std::filesystem::create_directory("game/Plain");
-    for (const char* state : {"out", "ovr", "dwn", "prs", "hid", "lig"})
-        WriteSheet(std::string("buttons_") + state, 256, 64, 0xE0285A8C, 0xFFFFFFFF);
-    WriteSheet("panels", 1024, 512, 0xC8061428, 0xE0143C6E);
-    WriteSheet("element", 64, 64, 0, 0xFFFFA028);
-    WriteSheet("bar", 64, 64, 0xFFFFFFFF, 0xFFFFFFFF);
-    WriteSheet("hint", 32, 32, 0xF00A1E32, 0xFFFFFFFF);
-    std::filesystem::current_path("game");
-    for (const std::string name : {"./HUDMenu.ini", "./interior.ini"}) {
-        std::filesystem::remove(name);
-        std::filesystem::copy_file(std::string(SOURCE_FOLDER "/tests/hudmenus/other_layout/") + name, name);
-        WriteProfileString(name, "Author", "Name", "Somebody"); // read it anew
-    }
-    std::filesystem::current_path("..");
-}
 
 // All that is seen of a window lies in it. Returns how much that is.
 int CountElements(const N5wWindow& window) {
