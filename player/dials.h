@@ -12,7 +12,10 @@ public:
     explicit Dials(const ShipTarn& ship);
 
     void DrawRing(float x, float y, float size);
+    void DrawRadar(float x, float y, float size);   // from above: ahead is up
     void DrawHorizon(float x, float y, float size); // of the ground, as the ship leans
+
+    static constexpr float Ranges[] = {3000, 10000, 30000}; // of the radar, in metres
 
 private:
     void AddBox(float x, float y, float width, float height, DWORD colour, float angle = 0);
@@ -20,5 +23,5 @@ private:
 
     const ShipTarn& ship;
     ScreenQuads quads;
-    const TextureHolder plain, ring;
+    const TextureHolder plain, ring, dot;
 };

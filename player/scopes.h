@@ -1,7 +1,6 @@
 #pragma once
 
 #include "player/dials.h"
-#include "player/radar.h"
 #include "player/target_picture.h"
 
 // The radar and the picture of the target, in the lower left corner of the screen.
@@ -17,6 +16,5 @@ public:
 private:
     const ShipTarn& ship;
     Dials dials;
-    Radar radar;
     TargetPicture target;
 };

@@ -37,12 +37,8 @@ int main(int count, char** words) {
             MakeEmblems(game);
             MakeHudPictures(game);
             MakeStarCharts(content, game);
-            MakeCabinPictures(game);
-            MakeRadarPictures(game);
-            MakeCabinInstruments(content, game);
+            MakeCabinPictures(content, game);
         },
-        [&] { MakeCabinSurfaces(game); },
-        [&] {},
         [&] {
             MakeShipSounds(game);
             MakeSeatSounds(game);

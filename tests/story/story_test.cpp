@@ -10,6 +10,7 @@
 #include "objects/location.h"
 #include "objects/scenario.h"
 #include "people/phone.h"
+#include "tests/games/gate_flight.h"
 #include "tests/games/pilot.h"
 #include "world/location.h"
 #include "world/world.h"
@@ -67,8 +68,8 @@ public:
         Run("scenario.startMission('Missions/" + mission + ".n5c', 0);");
         player.WaitUntil([&] { return GetTitle().starts_with(title); });
     }
-    void JumpTo(const std::string& place) {
-        Run("scenario.jump('" + place + "', scenario.playerShip.position);");
+    void JumpTo(const std::string& place, const std::string& position = "scenario.playerShip.position") {
+        Run("scenario.jump('" + place + "', " + position + ");");
         player.WaitUntil(
             [&] { return game.starSystem && game.starSystem->GetDescription()->Name == place.c_str(); }, 120);
     }
@@ -205,8 +206,8 @@ TEST(Story, ShowsTheHarbour) {
     });
 }
 
-// The escort ends beside the gate, and a fight may lead through it.
-TEST(Story, GoesOnForWhoeverIsInTheShardsAlready) {
+// The missions before these end beside a gate, and a fight may lead through it.
+TEST(Story, GoesOnForWhoeverIsThereAlready) {
     const Boxes boxes;
     PlayTarn([&](Player& player) {
         Reader reader(player);
@@ -214,6 +215,9 @@ TEST(Story, GoesOnForWhoeverIsInTheShardsAlready) {
         reader.JumpTo("Shards");
         reader.Begin("Rig", "Mission 4");
         player.WaitUntil([&] { return game.scenario->GetMission()->goals.size() == 2; });
+        reader.JumpTo("Cinder", "beside(scenario.findObject('Alba Gate'), 0, -900, 0)");
+        reader.Begin("Cruiser", "Mission 7");
+        player.WaitUntil([&] { return game.scenario->GetMission()->goals.size() == 3; });
     });
     EXPECT_EQ(boxes.said, "");
 }
@@ -429,6 +433,43 @@ TEST(Story, SaysThatShipsFallWithoutTheAutopilot) {
         player.Wait(5);
         EXPECT_TRUE(isTold()) << reader.game.scenario->pager.GetHistory().back();
     });
+}
+
+// Into a fight with raiders who come in a wing of their own, also in a game that was loaded on the way.
+TEST(Story, LetsThePlayerFlyInAPatrol) {
+    const Boxes boxes;
+    PlayTarn([&](Player& player) {
+        Reader reader(player);
+        reader.Run("scenario.findObject('Intruder').delete();");
+        reader.Begin("OpenWorld", "Free flight");
+        reader.StepBy(0.07f);
+        reader.Run("scenario.playerShip.position = beside(scenario.findObject('Harbour'), 0, 3000, 5000);"
+                   "trigger event { 'type' => 'Timeout', 'name' => 'PatrolSetsOut' };");
+        const auto waitFor = [&](const std::string& story) {
+            player.WaitUntil(
+                [&] {
+                    reader.game.framesToSkip = 20;
+                    return reader.IsTrue("patrolStory == '" + story + "'");
+                },
+                120);
+        };
+        waitFor("waits");
+        ASSERT_TRUE(Pilot::Ship().GetAI().JoinWingOf(dynamic_cast<const Ship&>(*Find("Patrol 1"))));
+        waitFor("flies");
+        player.Press(reader.game.actionBindings->FindKeyForAction(Action::QuickSave));
+        player.Press(reader.game.actionBindings->FindKeyForAction(Action::QuickLoad));
+        reader.pilot.WaitForGame();
+        reader.StepBy(0.07f);
+        EXPECT_TRUE(reader.IsTrue("patrolWing.has(scenario.playerShip)"));
+        waitFor("fights");
+        EXPECT_TRUE(reader.IsTrue("count(listPack()) == 3 and scenario.playerShip.ai.order != 'WingMember'"));
+        reader.Run("cashBefore = scenario.Player.cash; var raider = 0;"
+                   "foreach (listPack() as raider) raider.kill();");
+        waitFor("");
+        EXPECT_TRUE(reader.IsTrue("scenario.Player.cash >= cashBefore + 500"));
+        EXPECT_FALSE(reader.IsTrue("scenario.findTimeout(545)"));
+    });
+    EXPECT_EQ(boxes.said, "");
 }
 
 // His friends can manage the rest of the last fight, but not all of it.
