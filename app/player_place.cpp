@@ -152,7 +152,7 @@ void GameApp::ChangeLocation(std::string_view arriveIn, std::string_view shipTyp
         SetInnerObjectByName(arriveIn);
         WaitForModels(); // a station knows its dock then
         if (auto* const port = dynamic_cast<Port*>(innerObject))
-            port->ParkShip(*playerShip);
+            port->ParkShip(*playerShip, multiplayer.session ? multiplayer.playerNumber : 0);
         else
             playerShip->GetDocking().Step(0);
     }

@@ -3,10 +3,13 @@
 #include "engine/script/storage.h"
 #include "engine/script/values.h"
 #include "engine/script/vm.h"
+#include "game/running_game.h"
 #include "people/characters.h"
 #include "people/dialog.h"
 #include "people/direct_phone.h"
+#include "people/phone.h"
 
+#include <algorithm>
 #include <utility>
 
 Character::Character(CharactersEnum& people, const N5String& name)
@@ -66,6 +69,16 @@ void Character::DialAndTrack(Character& other) {
 
 void Character::EndTalk() { HangUp(); }
 
+void Character::ResumeCall(Character& other, std::deque<SpokenLine> unsaid) {
+    if (GetRoom())
+        return;
+    Dial(other);
+    if (GetPeer() && GetLine() == Line::Calling)
+        GetPeer()->PickUp();
+    if (talking)
+        lines = std::move(unsaid);
+}
+
 void Character::PickUp() {
     if (DirectPhone* room = GetRoom())
         room->PickUp(*this);
@@ -98,6 +111,7 @@ void Character::OnHangUp() {
     talking = canTalk = false;
     untilLine = 0;
     lines.clear();
+    last = {};
 }
 
 // A character hears a voice in no time; an empty name says that his own has been heard.
@@ -107,6 +121,7 @@ void Character::OnVoiceMessage(std::string_view file) {
     if (!talking)
         return;
     canTalk = true;
+    last.sound = last.video = "";
     if (!GetRoom() && !persona.defaultStillVideo.IsEmpty())
         SendVideo(persona.defaultStillVideo);
     if (Dialog* dialog = people.FindDialog(); dialog && dialog->IsOf(*this))
@@ -148,6 +163,7 @@ void Character::Update(float time) {
     if (canTalk && untilLine <= 0 && !lines.empty()) {
         const SpokenLine line = std::move(lines.front());
         lines.pop_front();
+        last = line;
         Speak(line);
     }
     untilDial -= time;
@@ -191,10 +207,40 @@ void Character::Store(Storage& storage) const {
         .WriteText(";\n}\n");
 }
 
+// The line that is being said comes again.
+bool Character::StoreResumedCall(Storage& storage) const {
+    const Character* const partner = talking && !GetRoom() ? GetPartner() : nullptr;
+    if (partner != &people.GetPlayer() || partner->persona.phone.IsEmpty())
+        return false;
+    const auto begin = [&](const char* function) -> Storage& {
+        return storage.WriteText("scenario.addCharacter(")
+            .WriteQuoted(persona.name, '\'', true)
+            .WriteText(function);
+    };
+    begin(").resumeCall(")
+        .WriteQuoted(partner->persona.phone, '\'', true);
+    const auto store = [&](const SpokenLine& line) {
+        if (line.text.IsEmpty() && line.sound.IsEmpty())
+            return;
+        const char* separator = ", { ";
+        for (const N5String* part : {&line.text, &line.sound, &line.video})
+            storage.WriteText(std::exchange(separator, ", ")).WriteQuoted(*part, '\'', true);
+        storage.WriteText(" }");
+    };
+    store(last);
+    std::ranges::for_each(lines, store);
+    storage.WriteText(");\n");
+    for (const N5String& answer : people.game.phone->GetAnswers())
+        begin(").addToList(").WriteQuoted(answer, '\'', true).WriteText(");\n");
+    return true;
+}
+
 // Whoever is cut off while he talks with the player calls again, too.
 void Character::StoreCall(Storage& storage) const {
     const Dialog* const dialog = people.FindDialog();
     const bool isCutOff = dialog && dialog->IsOf(*this) && talking && !GetRoom(); // he may just have hung up
+    if (!isCutOff && StoreResumedCall(storage))
+        return;
     const Character* const other = isCutOff ? &people.GetPlayer() : tracked.Get();
     if (other && other->persona.phone.Length() > 0)
         storage.WriteText("scenario.addCharacter(")

@@ -48,6 +48,8 @@ public:
     void DialAndTrack(Character& other); // again and again until he answers
     void ClearTrackedPartner() { tracked = {}; }
     void EndTalk();
+    // A call without a dialog goes on at once, with what was still to be said, so the script that leads it can.
+    void ResumeCall(Character& other, std::deque<SpokenLine> unsaid);
 
     CharactersEnum& GetPeople() const { return people; }
     DirectPhone* GetRoom() const; // where everybody talks; null outside
@@ -77,12 +79,14 @@ public:
     void OnVoiceMessage(std::string_view file) override;
 
 private:
+    bool StoreResumedCall(Storage& storage) const;
     N5String GetHoloEntry(const N5cHandle& list) const;
 
     CharactersEnum& people;
     N5cHandle dialog;
     N5String dialogName;
     std::deque<SpokenLine> lines;
+    SpokenLine last; // of this call, which may still be heard or read
     WeakReference<Character> tracked;
     float untilDial = 0; // seconds, for the tracked one
     float untilLine = 0; // seconds: what he has said in a room is being read

@@ -104,6 +104,21 @@ N5cHandle Dial(Character& one, const CallArguments& arguments) {
     return {};
 }
 
+// With whom, then the lines that he hasn't said yet, each { text, sound, video }.
+N5cHandle ResumeCall(Character& one, const CallArguments& arguments) {
+    std::deque<SpokenLine> lines;
+    for (std::uint32_t i = 1; arguments.Has(i); ++i) {
+        const N5cHandle line = arguments.At(i);
+        const auto part = [&](std::uint32_t index) {
+            return index < line.Count() ? line.ValueAt(index).GetString() : N5String();
+        };
+        lines.push_back({part(0), part(1), part(2)});
+    }
+    if (Character* callee = FindCallee(one, arguments))
+        one.ResumeCall(*callee, std::move(lines));
+    return {};
+}
+
 N5cHandle ClearAnswers(Character& one, const CallArguments&) {
     if (DirectPhone* room = one.GetRoom())
         room->ClearAnswers();
@@ -177,6 +192,7 @@ constexpr ScriptMember<Owner> CharacterMembers[] = {
     {.name = "say", .call = CallLive<SayPhrase>},
     {.name = "call", .call = CallLive<Call>},
     {.name = "dial", .call = CallLive<Dial>},
+    {.name = "resumeCall", .call = CallLive<ResumeCall>},
     {.name = "hangUp", .call = CallLive<Do<[](Character& one) { one.HangUp(); }>>},
     {.name = "pickUp", .call = CallLive<Do<[](Character& one) { one.PickUp(); }>>},
     {.name = "clearList", .call = CallLive<ClearAnswers>},

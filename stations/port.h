@@ -28,7 +28,9 @@ public:
     dmPort* GetPortRecord() const; // null when nothing describes it
     bool IsDestroyed() const { return destroyed; }
     void LaunchShip(Ship& ship); // out of its rooms, over the exit
-    void ParkShip(Ship& ship);   // on a free place, or over the exit when there is none
+    // On a free place, or over the exit when there is none. Players of a session who arrive at the same time
+    // don't know of each other yet: each begins to look at the place of his number.
+    void ParkShip(Ship& ship, int playerNumber = 0);
 
     Weapons weapons;
     StationArmour armour;

@@ -57,9 +57,10 @@ void Port::FindParkedShips(const Ship& newcomer) {
 }
 
 // Its lowest point touches the deck.
-void Port::ParkShip(Ship& ship) {
+void Port::ParkShip(Ship& ship, int playerNumber) {
     UpdatePlacement(true);
     FindParkedShips(ship);
+    ship.SetPosition(ToLocation(GetParkingPlacePosition(playerNumber % GetParkingPlaceCount())));
     const int place = AssignParkingPlace(ship);
     if (place == NoPlace)
         return LaunchShip(ship);

@@ -5,7 +5,7 @@
 #include <cmath>
 
 // The marks over the flight. They are drawn small, so they are simple: light shapes that glow a little. What
-// points somewhere points to the right.
+// points somewhere points to the right. What one aims with has a faint dark edge, so it is seen before clouds.
 
 namespace {
 
@@ -17,6 +17,14 @@ Colour Faint(const Colour& colour, float alpha) { return {colour.r, colour.g, co
 Canvas Shape(int size, const Region& region, const Colour& colour) {
     Canvas canvas(size, size);
     canvas.Glow(region, Faint(colour, 0.5f), 1.5f);
+    canvas.Fill(region, colour);
+    return canvas;
+}
+
+Canvas DarkEdgedShape(int size, const Region& region, const Colour& colour) {
+    Canvas canvas(size, size);
+    const float edge = static_cast<float>(size) / 20;
+    canvas.Fill([&](float x, float y) { return region(x, y) - edge; }, {0, 0, 0, 0.5f});
     canvas.Fill(region, colour);
     return canvas;
 }
@@ -61,7 +69,7 @@ void MakeHudPictures(const Path& game) {
     write(elements / "arrow.tga", Shape(32, ArrowHead(32), Cyan));
     write(elements / "arrow_red.tga", Shape(32, ArrowHead(32), Red));
     write(elements / "krest.tga",
-          Shape(32, Union(Cross(32, 3, 13, 2), Edge(CircleRegion(16, 16, 9), 1.5f)), White));
+          DarkEdgedShape(32, Union(Cross(32, 3, 13, 2), Edge(CircleRegion(16, 16, 9), 1.5f)), White));
     write(elements / "checkPoint.tga",
           Shape(32, Edge(PolygonRegion({{16, 3}, {29, 16}, {16, 29}, {3, 16}}), 2.5f), Cyan));
     write(elements / "checkPoint_nav.tga", Shape(64, ArrowHead(64), Cyan));
@@ -83,8 +91,8 @@ void MakeHudPictures(const Path& game) {
     write(elements / "text_ground.tga", ground);
 
     const Region sight = Union(Cross(64, 9, 27, 3), CircleRegion(32, 32, 2.5f));
-    write(cursors / "Cur_Normal.tga", Shape(64, sight, Cyan));
-    write(cursors / "Cur_Sight.tga", Shape(64, Union(sight, Edge(CircleRegion(32, 32, 20), 2.5f)), Yellow));
-    write(cursors / "Cur_Fired.tga", Shape(64, Union(sight, Edge(CircleRegion(32, 32, 20), 4)), Red));
-    write(cursors / "mouseSight.tga", Shape(64, Edge(CircleRegion(32, 32, 14), 3), Faint(Cyan, 0.8f)));
+    write(cursors / "Cur_Normal.tga", DarkEdgedShape(64, sight, Cyan));
+    write(cursors / "Cur_Sight.tga", DarkEdgedShape(64, Union(sight, Edge(CircleRegion(32, 32, 20), 2.5f)), Yellow));
+    write(cursors / "Cur_Fired.tga", DarkEdgedShape(64, Union(sight, Edge(CircleRegion(32, 32, 20), 4)), Red));
+    write(cursors / "mouseSight.tga", DarkEdgedShape(64, Edge(CircleRegion(32, 32, 14), 3), Faint(Cyan, 0.8f)));
 }

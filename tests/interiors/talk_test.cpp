@@ -228,6 +228,29 @@ TEST_F(Calls, GoOnAfterASavedGameWhereTheyWere) {
     EXPECT_EQ(Get("log"), "Taken ");
 }
 
+// The script that leads the call finds the line open, and what it had him say is said.
+TEST_F(Calls, ThatAScriptLeadsGoOnInASavedGame) {
+    Run("scenario.Tovi.phrases = { 'work' => { { 'Work\\'s done.' } }, 'bye' => { { 'Bye.', 'bye.wav' } } };"
+        "scenario.Tovi.dial('PLAYER');");
+    Pass(0.1);
+    Phone().TakeKey();
+    Run("scenario.Tovi.say('work');");
+    Pass(0.2);
+    Run("scenario.Tovi.addToList('Wait!'); scenario.Tovi.say('bye');");
+    const std::string saved = Save();
+    Load(saved);
+    EXPECT_EQ(Save(), saved);
+    EXPECT_EQ(Get("scenario.Tovi.inConversation()"), "1");
+    Pass(0.1);
+    ASSERT_FALSE(Phone().GetConversation().empty());
+    EXPECT_EQ(LastLine(), "Work's done.");
+    Pass(0.2);
+    EXPECT_EQ(LastLine(), "Bye.");
+    EXPECT_EQ(Phone().GetAnswers(), std::vector<N5String>{"Wait!"});
+    Run("scenario.Tovi.hangUp();");
+    EXPECT_EQ(Phone().GetLine(), Client::Line::Idle);
+}
+
 // Others were waiting meanwhile.
 TEST_F(Calls, KeepWhoWasOnTheLineInASavedGame) {
     for (const char* call : {"scenario.Tovi.dialog = 'talk'; scenario.Tovi.dial('PLAYER');",

@@ -219,6 +219,17 @@ TEST_F(Ports, ParkNobodyInAnother) {
     first.SetPosition(place);
     port->ParkShip(second);
     EXPECT_GT((second.GetPosition() - place).Length(), first.GetRadius() + second.GetRadius());
+
+    TVector<double> places[2];
+    for (const int player : {0, 1}) { // of a session, each on his own machine
+        first.SetPosition({});
+        second.SetPosition({});
+        game->RemoveTask(port);
+        Build();
+        port->ParkShip(first, player);
+        places[player] = first.GetPosition();
+    }
+    EXPECT_GT((places[1] - places[0]).Length(), 2 * first.GetRadius());
 }
 
 // From all sides, from right above and from below, however the ship lies and whoever flies it. Near the
