@@ -7,11 +7,13 @@
 #include "objects/physics/body_frame.h"
 #include "objects/track.h"
 #include "ships/ship.h"
+#include "ships/ship_parts.h"
 #include "world/location.h"
 #include "world/ship.h"
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numbers>
 
 namespace {
@@ -157,6 +159,13 @@ void TaskRacing::Avoid(const Rails& rails, float wanted, float time) {
     }
 }
 
+// Without burning in this air.
+static float GetFastest(Ship& ship) {
+    const float heat =
+        ship.GetParts().air.explosionTemperature * ship.GetExtraEngine().airResistance.Length();
+    return heat > 0 ? std::sqrt(9 / heat) : std::numeric_limits<float>::max();
+}
+
 void TaskRacing::PlaceShip(const Rails& rails) const {
     Ship& ship = GetShip();
     ship.SetPosition(rails.point + Widen(GetRingPoint(rails.up, rails.right, angle)));
@@ -170,7 +179,7 @@ void TaskRacing::PlaceShip(const Rails& rails) const {
     }
     ship.SetPhysicsEnabled(false); // the engines would take it off its rails: they only burn
     ship.GetEngine(FwdPlanetary).current = ship.GetEngine(FwdPlanetary).maximum;
-    ship.SetVelocity(rails.ahead * speed);
+    ship.SetVelocity(rails.ahead * std::min(speed, GetFastest(ship)));
 }
 
 bool TaskRacing::Step() {

@@ -6,12 +6,11 @@
 #include "hudmenus/flight_menu.h"
 #include "objects/physics/body_frame.h"
 #include "objects/physics_settings.h"
-#include "player/dials.h"
+#include "player/radar.h"
 #include "player/ship_tarn.h"
+#include "windows/screen_quads.h"
 
 #include <algorithm>
-#include <memory>
-#include <utility>
 
 // ---- The compass
 
@@ -22,19 +21,17 @@ public:
         , game(game) {}
 
     void OnDraw() override {
-        if (std::exchange(ship, game.playerShip) != game.playerShip)
-            dials = std::make_unique<Dials>(*game.playerShip);
         const N5wPoint corner = GetScreenPosition();
         const N5wRectangle& place = GetRectangle();
         DevApplyStagePreset(0);
-        dials->DrawRadar((corner.x + place.Width() / 2) * 0.01f, (corner.y + place.Height() / 2) * 0.01f,
-                         place.Height() * 0.01f);
+        ball.Draw(*game.playerShip, (corner.x + place.Width() / 2) * 0.01f,
+                  (corner.y + place.Height() / 2) * 0.01f, place.Height() * 0.01f / ScreenQuads::Aspect);
+        DevApplyStagePreset(0);
     }
 
 private:
     const RunningGame& game;
-    const ShipTarn* ship = nullptr; // whose dials they are
-    std::unique_ptr<Dials> dials;
+    const ::Radar ball;
 };
 
 CompassWindow::CompassWindow(FlightMenu& menu)

@@ -120,23 +120,23 @@ void SightPanel::Draw(const ShipTarn& ship, const UnitTexts& units, bool withBar
     }
     DrawBar(Fuel, fuel, "hud_sight_fuel", percent(fuel));
     DrawBar(Energy, energy, "hud_sight_energy", percent(energy));
-    const bool hasCabin = ship.ShowsCabin();
+    const bool hasButtons = ship.ShowsCabin() && ship.GetCabin()->ShowsMenu();
     if (game.showsHudHelp) {
         DrawPictures(layout.help);
         for (const SightLayout::Picture& lamp : layout.lamps) // to learn what they mean
             DrawPicture(lamp);
     }
-    const bool hasDrawers = IsPointing(game) && !(hasCabin && ship.GetCabin()->ShowsMenu());
+    const bool hasDrawers = IsPointing(game) && !hasButtons;
     if (!hasDrawers) // they say it
         DrawFlight(ship, units);
-    if (!hasCabin || hasDrawers)
+    if (!hasButtons)
         DrawLamps(ship);
     texts.Draw();
     DevSetDepthTest(1);
 }
 
 void SightPanel::DrawCursors(const ShipTarn& ship) {
-    constexpr float sightSize = 0.03f, mouseSize = 0.03f;
+    const float sightSize = ship.sight.GetWidth(), mouseSize = ship.sight.GetMouseWidth();
     const N5mVector sight = ship.sight.GetScreenPlace() * 0.01f, mouse = ship.GetPointer() * 0.01f;
     if (ship.views.IsLookingAhead()) {
         quads.Add({sight.x, sight.y, sightSize, sightSize});
@@ -197,7 +197,7 @@ void SightPanel::DrawBar(Bar bar, float value, const char* name, int shown) {
     bars.push_back({left, whole.y - height / 2, right - left, height});
 }
 
-// In the middle, above the speed or the drawers.
+// In the middle, above the speed, the drawers or the board.
 void SightPanel::DrawLamps(const ShipTarn& ship) {
     constexpr float space = 0.015f;
     if (!game.font)
@@ -207,9 +207,11 @@ void SightPanel::DrawLamps(const ShipTarn& ship) {
     float width = -space;
     for (const ShipLamp& lamp : lamps)
         width += game.font->GetTextWidth(lamp.text) + space;
-    float x = 0.5f - width / 2;
-    const float line = game.font->GetHeight(),
-                y = IsPointing(game) ? 0.79f - line : AboveArrows - 3.3f * line;
+    const auto onBoard = ship.ShowsCabin() ? ship.GetCabin()->FindOnScreen("loadpan") : std::nullopt;
+    const float line = game.font->GetHeight(), y = IsPointing(game) ? 0.79f - line
+                                                   : onBoard        ? onBoard->y - line / 2
+                                                                    : AboveArrows - 3.3f * line;
+    float x = (onBoard ? onBoard->x : 0.5f) - width / 2;
     for (const ShipLamp& lamp : lamps) {
         Write(x, y, lamp.text, lamp.colour);
         x += game.font->GetTextWidth(lamp.text) + space;

@@ -137,7 +137,7 @@ bool CabinaHud::Scroll(int rows) {
 // ---- Drawing
 
 float CabinaHud::GetCallerBottom() const {
-    const ScreenView view{ship.GetCockpitMatrix(), ship.GetProjectionMatrix()};
+    const ScreenView view = GetView();
     const N5mMatrix stand = caller ? ComputeNodeWorldTransform(caller) : N5mMatrix();
     constexpr float margin = 0.01f;
     float bottom = 0;

@@ -57,6 +57,24 @@ CabinPlace CabinaBase::FindPlace(const char* node) const {
             GetPart(stand.x, board.x), GetPart(stand.y, board.y)};
 }
 
+ScreenView CabinaBase::GetView() const {
+    return {N5mMatrix().Translation(ship.GetCockpitPlace()) * ship.GetCockpitMatrix(),
+            ship.GetProjectionMatrix()};
+}
+
+std::optional<CabinaBase::ScreenSpot> CabinaBase::FindOnScreen(const char* name) const {
+    N5tNode* const node = FindNode(name);
+    if (!node)
+        return std::nullopt;
+    const N5mMatrix stand = ComputeNodeWorldTransform(node);
+    N5mVector middle;
+    node->centre.TransformPoint(middle, stand);
+    const ScreenView view = GetView();
+    const ScreenView::Place place = view.Project(middle);
+    return ScreenSpot{place.x, place.y,
+                      node->radius * stand.x.Length() * view.projection.x.x / std::max(place.depth, 0.001f)};
+}
+
 // ---- What moves
 
 void CabinaBase::Ornament::Swing(float x, float y, float time) {

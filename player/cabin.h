@@ -3,10 +3,12 @@
 #include "engine/gui/strip.h"
 #include "engine/render/node_pose.h"
 #include "engine/render/render_targets.h"
+#include "player/screen_view.h"
 
 #include <array>
 #include <cmath>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -43,6 +45,11 @@ public:
     void ClearScenes();
 
     CabinPlace FindPlace(const char* node) const; // without a size when the model has no such node
+    struct ScreenSpot {
+        float x, y, width; // its middle; parts of the screen
+    };
+    std::optional<ScreenSpot> FindOnScreen(const char* node) const; // nothing without the node
+    virtual bool ShowsRadar() const { return false; }
     virtual IDirect3DTexture9* GetCursor() const {
         return nullptr;
     } // of the mouse that steers; null: the usual
@@ -59,6 +66,8 @@ public:
 protected:
     CabinaBase(ShipTarn& ship, const std::string& model);
 
+    ScreenView GetView() const; // of what stands in the cockpit
+    const N5tScene& GetModel() const { return *scene; }
     N5tNode* FindNode(const char* name) const;
     N5mMatrix FindStand(const char* name) const; // of a node in the cockpit; the identity without one
     // To draw instruments into: as large as they are on the screen, in parts of it, so that their texts are

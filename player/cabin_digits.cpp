@@ -1,8 +1,5 @@
 #include "player/cabin_digits.h"
 
-#include "engine/core/string_table.h"
-#include "engine/gui/font.h"
-#include "engine/render/texture_loading.h"
 #include "game/running_game.h"
 #include "objects/location.h"
 #include "player/marks.h"
@@ -23,11 +20,13 @@ enum Sign { East, North, South, West, MetresPerSecond, KilometresPerSecond, Metr
 constexpr const char *Speed[] = {"Cifra", "Cifra01", "Cifra02", "Cifra03"},
                      *Altitude[] = {"Cifra04", "Cifra05", "Cifra06", "Cifra07"},
                      *Latitude[] = {"ln01", "ln02", "ln03", "ln04", "ln05", "ln06", "ln07"},
-                     *Longitude[] = {"lt01", "lt02", "lt03", "lt04", "lt05", "lt06", "lt07"};
+                     *Longitude[] = {"lt01", "lt02", "lt03", "lt04", "lt05", "lt06", "lt07"},
+                     *Others[] = {"Km/s",    "Km",     "w",    "w01", "Power",
+                                  "Power L", "Energy", "Fuel", "Oxy", "Shield"};
 
 class Cells {
 public:
-    void Add(const char* node, int cell) { all.push_back({CabinCell::Digits, node, cell}); }
+    void Add(const char* node, int cell) { all.push_back({node, cell}); }
 
     // From the right, without zeros before it.
     void AddNumber(std::span<const char* const> digits, int number) {
@@ -54,11 +53,11 @@ public:
 
     void AddThrust(const char* node, float value) {
         if (const int cell = static_cast<int>(value * 20); cell > 0)
-            all.push_back({CabinCell::Thrust, node, cell});
+            all.push_back({node, cell});
     }
     void AddLevel(const char* node, float value) {
         if (const int cell = static_cast<int>((1 - value) * 10); cell < 10)
-            all.push_back({CabinCell::Level, node, cell});
+            all.push_back({node, cell});
     }
 
     std::vector<CabinCell> all;
@@ -87,24 +86,15 @@ std::vector<CabinCell> FindCells(const CabinReadings& readings) {
     return cells.all;
 }
 
-CabinDigits::CabinDigits(const ShipTarn& ship, const CabinaBase& cabin, const std::string& imagesFolder)
-    : ship(ship)
-    , cabin(cabin)
-    , quads("CabinaDigit") {
-    constexpr const char* files[] = {"Digits", "Thrust", "Level"};
-    for (std::size_t i = 0; i < pictures.size(); ++i)
-        pictures[i].reset(LoadTextureFileAs((imagesFolder + "\\" + files[i] + ".tga").c_str(), 0, 0));
+std::vector<const char*> ListCellNodes() {
+    std::vector<const char*> nodes;
+    for (const std::span<const char* const> some :
+         {std::span<const char* const>(Speed), {Altitude}, {Latitude}, {Longitude}, {Others}})
+        nodes.insert(nodes.end(), some.begin(), some.end());
+    return nodes;
 }
 
-std::unique_ptr<CabinDigits> CabinDigits::Make(const ShipTarn& ship, const CabinaBase& cabin,
-                                               const std::string& imagesFolder) {
-    std::unique_ptr<CabinDigits> digits(new CabinDigits(ship, cabin, imagesFolder));
-    const bool isComplete =
-        std::ranges::all_of(digits->pictures, [](const auto& picture) { return !!picture; });
-    return isComplete ? std::move(digits) : nullptr;
-}
-
-CabinReadings CabinDigits::Read() const {
+CabinReadings ReadCabin(const ShipTarn& ship) {
     const auto thrust = [&](int channel) {
         return std::clamp(ship.GetEngine(channel).GetThrustFraction(), 0.0f, 1.0f);
     };
@@ -120,55 +110,7 @@ CabinReadings CabinDigits::Read() const {
     readings.orbitalThrust = thrust(FwdOrbital);
     readings.energy = std::clamp(ship.GetWeaponEnergyRatio(), 0.0f, 1.0f);
     readings.fuel = std::clamp(ship.GetFuel(), 0.0f, 1.0f);
+    readings.oxygen = std::clamp(1 - ship.GetSystemArmourDamage(LifeSystem), 0.0f, 1.0f);
+    readings.shield = std::clamp(1 - ship.GetDamageRatio(), 0.0f, 1.0f);
     return readings;
-}
-
-const CabinPlace& CabinDigits::GetPlace(const char* node) {
-    const auto [place, isNew] = places.try_emplace(node);
-    if (isNew)
-        place->second = cabin.FindPlace(node);
-    return place->second;
-}
-
-void CabinDigits::Draw() {
-    constexpr float size = 1 / 8.f;
-    constexpr DWORD light = DevMakeColor(170, 250, 255, 255);
-    const std::vector<CabinCell> cells = FindCells(Read());
-    DevSetDepthTest(0);
-    for (std::size_t picture = 0; picture < pictures.size(); ++picture) {
-        for (const CabinCell& cell : cells)
-            if (const CabinPlace& place = GetPlace(cell.node); cell.picture == picture && place.width > 0)
-                quads.Add({place.x,
-                           place.y,
-                           place.width,
-                           place.height / ScreenQuads::Aspect,
-                           0,
-                           light,
-                           {static_cast<float>(cell.cell % 8) * size,
-                            static_cast<float>(cell.cell / 8) * size, size}});
-        quads.Draw(pictures[picture].get());
-    }
-    NameGauges();
-    DevSetDepthTest(1);
-}
-
-// On their left.
-void CabinDigits::NameGauges() {
-    constexpr std::pair<const char*, const char*> names[] = {{"Power", "hud_system_planetary"},
-                                                             {"Power L", "hud_system_orbital"},
-                                                             {"Energy", "hud_sight_energy"},
-                                                             {"Fuel", "hud_sight_fuel"}};
-    N5fFont* const font = ship.app.font.get();
-    if (!font)
-        return;
-    constexpr DWORD colour = DevMakeColor(80, 190, 205, 230);
-    font->BeginBatch();
-    for (const auto& [node, name] : names)
-        if (const CabinPlace& place = GetPlace(node); place.width > 0) {
-            const char* const text = Localise(name);
-            font->DrawText(place.x - place.width / 2 - 0.01f - font->GetTextWidth(text),
-                           place.y - font->GetHeight() / 2, colour, text);
-        }
-    DevApplyStagePreset(0);
-    font->FlushBatch();
 }

@@ -12,10 +12,7 @@ public:
     explicit Dials(const ShipTarn& ship);
 
     void DrawRing(float x, float y, float size);
-    void DrawRadar(float x, float y, float size);   // from above: ahead is up
     void DrawHorizon(float x, float y, float size); // of the ground, as the ship leans
-
-    static constexpr float Ranges[] = {3000, 10000, 30000}; // of the radar, in metres
 
 private:
     void AddBox(float x, float y, float width, float height, DWORD colour, float angle = 0);
@@ -23,5 +20,5 @@ private:
 
     const ShipTarn& ship;
     ScreenQuads quads;
-    const TextureHolder plain, ring, dot;
+    const TextureHolder plain, ring;
 };

@@ -2,15 +2,16 @@
 
 #include "engine/core/ini_cache.h"
 #include "engine/core/random.h"
-#include "engine/gui/font.h"
+#include "engine/render/device.h"
 #include "engine/render/nodes.h"
-#include "engine/render/render_target_scope.h"
+#include "engine/render/scene_lights.h"
 #include "engine/render/texture_loading.h"
 #include "game/running_game.h"
 #include "objects/physics/body_frame.h"
 #include "platform/clock.h"
 #include "player/ship_tarn.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -21,31 +22,67 @@ bool IsEnabled(const RunningGame& game) {
     return on != 0;
 }
 
-} // namespace
-
-CabinaGolo::CabinaGolo(ShipTarn& ship, const std::string& model, const std::string& imagesFolder)
-    : CabinaBase(ship, model)
-    , digits(FindNode("Cifra") || FindNode("Power") ? CabinDigits::Make(ship, *this, imagesFolder) : nullptr)
-    , panel(ship, {digits && FindNode("Cifra"), digits && FindNode("Power")})
-    , cursor(LoadTextureFile((imagesFolder + "\\cursor_nav.tga").c_str()))
-    , place(FindNode("Panel"))
-    , roll(FindNode("Roll"))
-    , pitch(FindNode("Tang"))
-    , gear(dynamic_cast<N5tSwitch*>(FindNode("sh")))
-    , engines(dynamic_cast<N5tSwitch*>(FindNode("P01")))
-    , picture(place ? MakePicture(0.62f, 0.19f) : nullptr)
-    , hasLines(IsEnabled(ship.app)) {
-    // Lamps that stay as they are.
-    constexpr std::pair<const char*, int> lamps[] = {{"Danger", 0}, {"ovr", 2}, {"ovl", 2}, {"per", 2},
-                                                     {"razg", 1},   {"par", 2}, {"P", 1}};
-    for (const auto& [name, state] : lamps)
-        if (auto* const lamp = dynamic_cast<N5tSwitch*>(FindNode(name)))
-            lamp->selection = state;
+bool IsThrusting(const ShipTarn& ship) {
+    constexpr float least = 0.03f;
+    return ship.GetEngine(FwdPlanetary).GetThrustFraction() >= least ||
+           ship.GetEngine(FwdOrbital).GetThrustFraction() >= least;
 }
 
-CabinaGolo::~CabinaGolo() {
-    if (picture)
-        ReleaseRenderTargets(picture);
+// Which of its children a lamp shows: 0 is none. Alarms blink.
+constexpr struct {
+    const char* node;
+    int atRest, lit;
+    bool (*isLit)(const ShipTarn&); // null: it stays as it is
+    bool blinks = false;
+} LampTypes[] = {
+    {"Danger", 0, 1, [](const ShipTarn& ship) { return ship.warnings.IsAlarmed(); }, true},
+    {"per", 2, 1, [](const ShipTarn& ship) { return ship.warnings.IsHot(); }, true},
+    {"razg", 1, 2, [](const ShipTarn& ship) { return !ship.IsSystemWorking(LifeSystem); }, true},
+    {"sh", 1, 2, [](const ShipTarn& ship) { return ship.GetGearPosition() < 0.99f; }},
+    {"P01", 2, 3, IsThrusting},
+    {"P", 1, 1, nullptr},
+    {"ovr", 2, 2, nullptr},
+    {"ovl", 2, 2, nullptr},
+    {"par", 2, 2, nullptr},
+};
+
+// The instruments shine on what is around them.
+class BoardLight {
+public:
+    BoardLight() {
+        const D3DCOLORVALUE& dark = before.ambient;
+        SetAmbientColor(std::max(dark.r, 0.17f), std::max(dark.g, 0.20f), std::max(dark.b, 0.24f), dark.a);
+        SetLightDirection(0, 1, 0.4f, 1);
+        SetLightColor(0.10f, 0.40f, 0.46f, 1, 1);
+        SetLightEnabled(1, 1);
+    }
+    ~BoardLight() {
+        const N5mVector& towards = before.towards[1];
+        const D3DCOLORVALUE &ambient = before.ambient, &second = before.colours[1];
+        SetAmbientColor(ambient.r, ambient.g, ambient.b, ambient.a);
+        SetLightDirection(-towards.x, -towards.y, -towards.z, 1);
+        SetLightColor(second.r, second.g, second.b, second.a, 1);
+        SetLightEnabled(before.on[1], 1);
+    }
+    BoardLight(const BoardLight&) = delete;
+    BoardLight& operator=(const BoardLight&) = delete;
+
+private:
+    const SceneLights before = CurrentSceneLights();
+};
+
+} // namespace
+
+CabinaGolo::CabinaGolo(ShipTarn& ship, const Kind& kind)
+    : CabinaBase(ship, kind.model)
+    , cursor(LoadTextureFile((kind.imagesFolder + "\\cursor_nav.tga").c_str()))
+    , roll(FindNode("Roll"))
+    , pitch(FindNode("Tang"))
+    , hasLines(IsEnabled(ship.app))
+    , board(ship, GetModel(), kind.hasRadar) {
+    for (int type = 0; type < static_cast<int>(std::size(LampTypes)); ++type)
+        if (auto* const lamp = dynamic_cast<N5tSwitch*>(FindNode(LampTypes[type].node)))
+            lamps.push_back({lamp, type});
 }
 
 // Half a second at most, and then it is steady for some time.
@@ -65,45 +102,39 @@ void CabinaGolo::Update(float time, float strain) {
         flicker.Update(time);
 }
 
+void CabinaGolo::SetLamps() {
+    constexpr double blink = 0.5; // seconds
+    const bool isDark = std::fmod(ClockSeconds(), 2 * blink) < blink;
+    for (const auto& [node, number] : lamps) {
+        const auto& type = LampTypes[number];
+        const bool isLit = type.isLit && type.isLit(ship);
+        node->selection = isLit && type.blinks && isDark ? 0 : isLit ? type.lit : type.atRest;
+    }
+}
+
 void CabinaGolo::DrawModel() {
+    const BoardLight light;
+    CabinaBase::DrawModel();
+}
+
+void CabinaGolo::DrawInstruments() {
+    if (!flicker.isOn || IsPointing(ship.app)) // drawers say the same
+        return;
     const N5mVector up = ToBody(ship.GetOrientation(), ship.GetLocalUp());
     NodePose poses[2];
     poses[0].node = roll;
     poses[0].Apply(N5mMatrix().RotationZ(std::atan2(up.x, up.y)));
     poses[1].node = pitch;
     poses[1].Apply(N5mMatrix().RotationZ(std::atan2(up.z, up.y)));
-    if (gear)
-        gear->selection = ship.GetGearPosition() < 0.99f ? 2 : 1;
-    if (engines) {
-        const auto works = [&](int channel) { return ship.GetEngine(channel).GetThrustFraction() >= 0.03f; };
-        engines->selection = works(FwdPlanetary) || works(FwdOrbital) ? 3 : 2;
+    SetLamps();
+    N5mVector shift;
+    if (hasLines && flicker.IsFlickering()) {
+        const auto angle = static_cast<float>(std::fmod(100 * ClockSeconds(), 1000));
+        shift = N5mVector{std::cos(angle), std::cos(angle * 2 / 3), std::cos(angle / 3)} * (1 / 300.f);
     }
-    CabinaBase::DrawModel();
+    DevPushWorldMatrix(N5mMatrix().Translation(shift), 1);
+    board.Draw(hasLines ? 0.35f : 0);
+    DevPopWorldMatrix();
     for (NodePose& pose : poses)
         pose.Restore();
-}
-
-void CabinaGolo::DrawInstruments() {
-    if (!picture || !flicker.isOn)
-        return;
-    {
-        const RenderTargetScope target(*picture->Own(0));
-        DevClear(ClearTarget, DevMakeColor(4, 22, 30, 150));
-        const bool isCovered = IsPointing(ship.app); // by drawers that say the same
-        if (!isCovered)
-            panel.Draw();
-        if (digits && !isCovered)
-            digits->Draw();
-    }
-    N5mMatrix stand = ComputeNodeWorldTransform(place);
-    if (!hasLines)
-        return DrawPicture(stand, *picture->Own(0));
-    constexpr float linePixels = 4;
-    hologram.Show(*picture->Own(0), {{}, static_cast<float>(picture->entry->height) / linePixels, false});
-    if (flicker.IsFlickering()) {
-        const auto angle = static_cast<float>(std::fmod(100 * ClockSeconds(), 1000));
-        stand.t += N5mVector{std::cos(angle), std::cos(angle * 2 / 3), std::cos(angle / 3)} * (1 / 300.f);
-    }
-    if (IDirect3DTexture9* const shown = hologram.GetPicture())
-        DrawPicture(stand, *shown);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "player/dials.h"
+#include "player/radar.h"
 #include "player/target_picture.h"
 
 // The radar and the picture of the target, in the lower left corner of the screen.
@@ -16,5 +17,6 @@ public:
 private:
     const ShipTarn& ship;
     Dials dials;
+    Radar radar;
     TargetPicture target;
 };

@@ -29,6 +29,7 @@
 #include "player/target_keys.h"
 #include "ships/cannon.h"
 #include "ships/ship_docking.h"
+#include "ships/ship_parts.h"
 #include "stations/meteors.h"
 #include "stations/station_kinds.h"
 #include "weaponry/weapons.h"
@@ -117,13 +118,15 @@ void ShipTarn::UpdateSprings(float step) {
 
 void ShipTarn::MakeCabin(const std::string& shipFile) {
     constexpr int withHologram = 0, withButtons = 1; // any other number: without a cockpit
-    int version = 0;
+    constexpr int withRadar = 1;
+    int version = 0, type = 0;
     std::string model, images = "Models\\Cabin";
     IniGetInt(version, shipFile, "CABIN", "CabinaVersion");
+    IniGetInt(type, shipFile, "CABIN", "CabinaType");
     IniGetString(model, shipFile, "CABIN", "CabinaModel");
     IniGetString(images, shipFile, "CABIN", "CabinaImages");
     if (version == withHologram && !model.empty())
-        cabin = std::make_unique<CabinaGolo>(*this, model, images);
+        cabin = std::make_unique<CabinaGolo>(*this, CabinaGolo::Kind{model, images, type == withRadar});
     else if (version == withButtons && !model.empty())
         cabin = std::make_unique<CabinaHud>(*this, model, images);
     const dmShip* const record = GetShipRecord();
@@ -140,6 +143,7 @@ void ShipTarn::TakeSeat() {
         views.Load(type->file);
         warnings.Load(type->file);
         IniGetVector(cockpitPlace, type->file, "CABIN", "CabinaDisplacement");
+        IniGetFloat(GetParts().air.explosionTemperature, type->file, "CABIN", "ExplosionTemperature");
         IniGetString(cabinSounds, type->file, "CABIN", "CabinaSounds");
         IniGetString(tunnel, type->file, "CABIN", "ParticlesModel");
         MakeCabin(std::string(type->file));
@@ -164,7 +168,7 @@ void ShipTarn::TakeSeat() {
 void ShipTarn::RestoreView() {
     for (const auto& [name, setting] : SavedSettings)
         this->*setting = TakeGlobalNumber(*app.vm, name, this->*setting);
-    radarRange = std::clamp(radarRange, 0, static_cast<int>(std::size(Dials::Ranges)) - 1);
+    radarRange = std::clamp(radarRange, 0, static_cast<int>(std::size(RadarBall::Ranges)) - 1);
     if (GetMannedCannon())
         ManTower(currentTowerIndex);
     else if (observerType != FromExternTower)
@@ -429,7 +433,7 @@ void ShipTarn::RenderOverlay() {
 FilmView* ShipTarn::GetFilmView() { return app.GetPlayer() == this ? &views : nullptr; }
 
 void ShipTarn::NextRadarRange() {
-    radarRange = (radarRange + 1) % static_cast<int>(std::size(Dials::Ranges));
+    radarRange = (radarRange + 1) % static_cast<int>(std::size(RadarBall::Ranges));
 }
 
 ScreenView ShipTarn::GetScreenView() const {

@@ -98,7 +98,7 @@ public:
     virtual void DrawPager();
     CallerFace caller{app};
     int showsRadar = 1; // 0: only the picture of what is selected
-    int radarRange = 0; // see Dials::Ranges
+    int radarRange = 0; // see RadarBall::Ranges
     void NextRadarRange();
 
     // ---- Its life

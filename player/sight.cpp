@@ -70,6 +70,9 @@ void Sight::Load() {
     IniGetFloat(radii.usual, file, "SETTINGS", "autoSightRadiusNew");
     IniGetFloat(radii.whileItMoves, file, "SETTINGS", "autoSightRadiusOld");
     IniGetFloat(radii.held, file, "SETTINGS", "bigAutoSightRadius");
+    IniGetFloat(radii.sight, file, "SETTINGS", "smallSightRadiusVerNew");
+    IniGetFloat(radii.sightWhileItMoves, file, "SETTINGS", "smallSightRadiusVerOld");
+    IniGetFloat(radii.mouse, file, "SETTINGS", "mouseSightRadius");
 }
 
 // ---- The cursor
@@ -103,6 +106,10 @@ N5mVector Sight::GetScreenPlace() const {
         return {50, 50, 0};
     constexpr float part = 0.2f;
     return {50 + (cursor.x - 50) * part, 50 + (cursor.y - 50) * part * 4 / 3, 0};
+}
+
+float Sight::GetWidth() const {
+    return (mouseSettings.hudMode != 0 ? radii.sight : radii.sightWhileItMoves) * 0.02f;
 }
 
 // ---- The aim

@@ -35,6 +35,10 @@ public:
     // Where the chosen torpedo or bomb would come down, over ground.
     const std::optional<TVector<double>>& GetFall() const { return fall; }
 
+    // How wide the pictures of the sight and of the mouse are, in parts of the screen.
+    float GetWidth() const;
+    float GetMouseWidth() const { return radii.mouse * 0.02f; }
+
     enum State { Plain, OnTarget, Hit };
     State GetState() const { return hitTime > 0 ? Hit : onTarget ? OnTarget : Plain; }
     void ShowHit() { hitTime = 0.5f; } // a shot has met something
@@ -55,8 +59,9 @@ private:
     void AimAhead(const Post& post);
     void AimAtEnemy(const Post& post, float time);
 
-    struct Radii { // per cent of the screen, within which an enemy is aimed at
-        float usual = 5, whileItMoves = 2, held = 12.5f;
+    struct Radii {                                            // per cent of the screen
+        float usual = 5, whileItMoves = 2, held = 12.5f;      // within which an enemy is aimed at
+        float sight = 1, sightWhileItMoves = 2, mouse = 1.5f; // of the pictures
     };
 
     ShipTarn& ship;

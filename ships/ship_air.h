@@ -14,9 +14,10 @@ public:
     void Update(float time);
     void LookAround(); // for a first frame, before which nothing was updated
 
-    float heat = 0;              // from 1 on it burns the hull
-    int fakeFire = 0;            // scripts want the ship to glow ...
-    float fakeFireIntensity = 0; // ... so strongly
+    float heat = 0;                 // from 1 on it burns the hull
+    float explosionTemperature = 0; // the higher, the slower the ship races through air; 0: as it likes
+    int fakeFire = 0;               // scripts want the ship to glow ...
+    float fakeFireIntensity = 0;    // ... so strongly
 
 private:
     float FindHeat(const TarnLocation& location, const TVector<double>& place, float speed) const;

@@ -37,8 +37,12 @@ int main(int count, char** words) {
             MakeEmblems(game);
             MakeHudPictures(game);
             MakeStarCharts(content, game);
-            MakeCabinPictures(content, game);
+            MakeCabinPictures(game);
+            MakeRadarPictures(game);
+            MakeCabinInstruments(content, game);
         },
+        [&] { MakeCabinSurfaces(game); },
+        [&] {},
         [&] {
             MakeShipSounds(game);
             MakeSeatSounds(game);

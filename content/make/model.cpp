@@ -133,6 +133,8 @@ void WritePart(ModelWriter& file, const ModelPart& part, const N5mMatrix& parent
     const auto [centre, radius] = BallRound(points);
     if (isRoot)
         file.Open("MDLS", part.name.c_str(), centre, radius, 0);
+    else if (part.showsOne)
+        file.Open("SWCH", part.name.c_str(), centre, radius, 1);
     else
         file.Open("GROP", part.name.c_str(), centre, radius, part.place * Inverse(parentPlace));
     int number = 0;
@@ -166,7 +168,7 @@ std::string WriteModel(const ModelPart& root, const ModelView* view) {
     WritePart(file, root, {}, true);
     if (view) {
         N5mMatrix camera;
-        N5mMatrix::LookAt(camera, view->eye, view->target, {0, 0, 1});
+        N5mMatrix::LookAt(camera, view->eye, view->target, view->up);
         file.Open("VIEW", view->name, camera, view->fieldOfView, 4 / 3.0f, 0.1f, 100.0f).Close();
     }
     return file.Finish();

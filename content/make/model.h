@@ -28,6 +28,7 @@ struct ModelPart {
     Shape volume; // what can be hit; a few triangles
     // The part's own space, for what turns or moves it. Everything above is given in the whole model's.
     N5mMatrix place;
+    bool showsOne = false; // of its parts, which the game chooses. It has no space of its own then.
 };
 
 N5mMatrix At(float x, float y, float z);
@@ -38,6 +39,7 @@ struct ModelView {
     const char* name;
     N5mVector eye, target;
     float fieldOfView; // radians
+    N5mVector up{0, 0, 1};
 };
 
 std::string WriteModel(const ModelPart& root, const ModelView* view = nullptr);

@@ -43,10 +43,11 @@ void MakeModels(const Path& game) {
         WriteBytes(game / "Models" / "Launchers" / (model.name + ".n5t"), WriteModel(model));
     for (const ModelPart& model : {BeamGun(), BoltGun(), Device()})
         WriteBytes(game / "Models" / "Wares" / (model.name + ".n5t"), WriteModel(model));
-    WriteBytes(game / "Models" / "Cabin" / "Digits.n5t", WriteModel(DigitCabin()));
     WriteBytes(game / "Models" / "Cabin" / "Buttons.n5t", WriteModel(ButtonCabin()));
     WriteBytes(game / "Models" / "Towers" / "ShipTower" / "tower_inside.n5t", WriteModel(TowerInside()));
     WriteBytes(game / "Models" / "Cabin" / "Tunnel.n5t", WriteParts({SpeedTunnel()}));
+    const ModelView radar{"eye", {0, 20, -26}, {0, 0, 0}, 0.62f, {0, 1, 0}};
+    WriteBytes(game / "Models" / "Radar" / "radar.n5t", WriteModel(RadarModel(radar, 10), &radar));
     const ModelView gunner{"gunner", {0, 0, 0}, {0, 1, 0}, 1.1f};
     WriteBytes(game / "Models" / "Port" / "GunCabin.n5t", WriteModel(GunCabin(), &gunner));
     WriteBytes(game / "Models" / "Deposit" / "Deposit.n5t", WriteParts({Shield()}));

@@ -57,7 +57,6 @@ ModelPart Asteroid();               // 100 metres across
 ModelPart Meteor();                 // the same with few corners; the game chooses its size
 std::vector<ModelPart> Asteroids(); // of all sizes
 ModelPart Cabin();                  // of a small ship, from inside
-ModelPart DigitCabin();             // the same with digits and gauges
 ModelPart ButtonCabin();            // of a larger one
 ModelPart TowerInside();            // of a gun tower; the eye is its origin
 ModelPart GunCabin();               // of a port's gunner, from inside
@@ -65,6 +64,12 @@ ModelPart Container();              // 12 metres long
 ModelPart Urchin();                 // a mine
 ModelPart Missile();                // 3 metres long
 ModelPart Bomb();                   // 2 metres, along Y
+// A ball to see others in, with its poles on Z, and what stands for a contact.
+struct RadarNames {
+    const char *grid, *point, *stalk;
+};
+std::vector<ModelPart> RadarParts(const RadarNames& names, float radius);
+ModelPart RadarModel(const ModelView& view, float radius);
 // Rockets under both wings: so many rows and columns on each side, each so long and thick.
 ModelPart Launcher(const char* name, int rows, int columns, float length, float radius);
 // Of the ball game: masts for the corners of its field and beside the goals, and a ball 100 metres across.

@@ -37,6 +37,9 @@ std::string TgaFile(const Picture& picture);
 std::string BmpFile(const Picture& picture); // without the alpha; the width is a multiple of 4
 std::string TgaFile(int width, int height, const std::vector<Colour>& pixels);
 
+// The same picture with smaller ones for the distance.
+std::string TxbFile(const std::string& tga);
+
 // The normals of a landscape of bumps, as colours.
 Picture NormalsOf(Heights& heights);
 

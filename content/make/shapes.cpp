@@ -208,6 +208,12 @@ Shape Box(float width, float height, float depth, float tile, float cutEdge) {
     return Skin({ring(cutEdge, -d), ring(0, cutEdge - d), ring(0, d - cutEdge), ring(cutEdge, d)}, tile);
 }
 
+Shape Sheet(const N5mVector& middle, const N5mVector& right, const N5mVector& up) {
+    const Corner a{middle - right - up, 0, 0}, b{middle + right - up, 1, 0}, c{middle + right + up, 1, 1},
+        d{middle - right + up, 0, 1};
+    return {{{a, c, b}, {a, d, c}}};
+}
+
 Shape RoundIt(const Shape& shape, int count, double start) {
     Shape all;
     for (int i = 0; i < count; ++i)

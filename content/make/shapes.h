@@ -39,6 +39,9 @@ Shape Ring(float radius, float width, float depth, int sides, float tile);
 
 Shape Box(float width, float height, float depth, float tile, float cutEdge = 0);
 
+// Across two directions, which are half of its width and height. One repeat of a texture covers it.
+Shape Sheet(const N5mVector& middle, const N5mVector& right, const N5mVector& up);
+
 // So many of it round z, the first one turned by the start, in degrees.
 Shape RoundIt(const Shape& shape, int count, double start = 0);
 

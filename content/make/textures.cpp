@@ -16,19 +16,6 @@ std::string Chunk(const char* tag, const std::string& content) {
     return chunk + content;
 }
 
-std::string TxbFile(const Picture& picture) {
-    TextureImage image;
-    if (!image.Read(TgaFile(picture), "picture.tga") || !image.Convert(ImageARGB32) ||
-        !image.BuildMipChain(0))
-        throw std::runtime_error("a texture can't be made smaller");
-    std::string description;
-    for (const std::uint32_t word :
-         {FormatBitOfImage(image.code), image.width, image.height, image.mipCount, 0u, 0u})
-        AppendWord(description, word);
-    return Chunk("TXTR", Chunk("DESC", description) +
-                             Chunk("TEXB", std::string(image.pixels.begin(), image.pixels.end())));
-}
-
 constexpr int size = 512;
 
 Picture Plain(const Colour& colour) {
@@ -139,10 +126,22 @@ Picture SmokeAges() {
 
 } // namespace
 
+std::string TxbFile(const std::string& tga) {
+    TextureImage image;
+    if (!image.Read(tga, "picture.tga") || !image.Convert(ImageARGB32) || !image.BuildMipChain(0))
+        throw std::runtime_error("a texture can't be made smaller");
+    std::string description;
+    for (const std::uint32_t word :
+         {FormatBitOfImage(image.code), image.width, image.height, image.mipCount, 0u, 0u})
+        AppendWord(description, word);
+    return Chunk("TXTR", Chunk("DESC", description) +
+                             Chunk("TEXB", std::string(image.pixels.begin(), image.pixels.end())));
+}
+
 void MakeTextures(const Path& game) {
     const Path folder = game / "Models" / "Textures";
     const auto write = [&](const Path& name, const Picture& picture) {
-        WriteBytes(folder / name, name.extension() == ".txb" ? TxbFile(picture) : TgaFile(picture));
+        WriteBytes(folder / name, name.extension() == ".txb" ? TxbFile(TgaFile(picture)) : TgaFile(picture));
     };
     const auto normals = [](Heights heights) { return NormalsOf(heights); };
     const std::vector<Plate> plates = LayPlates(size, 48, 3), small = LayPlates(size, 20, 4);

@@ -25,9 +25,8 @@ std::string Read(const CabinReadings& readings, std::initializer_list<const char
     for (const char* node : nodes)
         for (const CabinCell& cell : FindCells(readings))
             if (std::string_view(cell.node) == node)
-                text += cell.picture == CabinCell::Digits && cell.cell >= zero
-                            ? std::to_string(cell.cell - zero)
-                            : " " + std::to_string(cell.cell);
+                text +=
+                    cell.cell >= zero ? std::to_string(cell.cell - zero) : " " + std::to_string(cell.cell);
     return text;
 }
 
@@ -101,7 +100,7 @@ TEST(CabinDigits, SayHowFastAndWhereTheShipIs) {
     EXPECT_EQ(Read(readings, {"Power", "Power L", "Fuel", "Energy"}), " 10 0") << "what is empty isn't shown";
 }
 
-// To be looked at: its cockpit has digits and gauges of its own.
+// To be looked at: digits, gauges and the radar are parts of the cockpit.
 TEST(Mule, ShowsItsFlightInDigits) {
     const auto fly = [](Player& player) {
         Begin(player);
@@ -110,7 +109,7 @@ TEST(Mule, ShowsItsFlightInDigits) {
         ship.SetViewMode(ShipTarn::CockpitView);
         Hands(player).Hold(Action::Engine_Fwd, 20);
         player.Photograph("digits.png");
-        EXPECT_GT(ship.GetCabin()->FindPlace("Cifra").width, 0);
+        EXPECT_TRUE(ship.GetCabin()->ShowsRadar());
         EXPECT_TRUE(ship.GetCabin()->GetCursor());
     };
     EXPECT_EQ(PlayTarn(fly), 0);
