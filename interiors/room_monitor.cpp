@@ -7,6 +7,7 @@
 #include "interiors/room.h"
 #include "interiors/screen_surface.h"
 #include "people/character.h"
+#include "platform/graphics/held.h"
 #include "world/read_values.h"
 
 #include <optional>
@@ -24,6 +25,10 @@ public:
                 carrier ? carrier->scene.FindView(FindMember(description, "CameraName").GetString().CharPtr())
                         : nullptr)
             eye = *view;
+        IDirect3DSurface9* made = nullptr;
+        DevGetDevice()->CreateDepthStencilSurface(Size, Size, D3DFMT_D24S8, D3DMULTISAMPLE_NONE, 0, 0, &made,
+                                                  nullptr);
+        depth = graphics::Held<IDirect3DSurface9>::Adopt(made);
     }
     ~MonitorCamera() override {
         if (target)
@@ -37,6 +42,7 @@ public:
             return;
         const KeptStates states;
         const RenderTargetScope scope(*GetPicture());
+        DevGetDevice()->SetDepthStencilSurface(depth.Get()); // the room is half drawn on the other one
         const auto& [fov, aspect, nearPlane, farPlane] = eye->parameters;
         N5mMatrix projection;
         DevClear(ClearTarget | ClearDepth, DevMakeColor(0, 0, 0, 255));
@@ -51,6 +57,7 @@ private:
     static constexpr UINT Size = 512;
 
     RenderTargetSet* const target;
+    graphics::Held<IDirect3DSurface9> depth;
     std::optional<N5tView> eye;
 };
 

@@ -72,8 +72,7 @@ ProfilePage::ProfilePage(Menu& menu, MenuKit& kit)
 bool ProfilePage::OnCommand(int command) {
     switch (command) {
     case MenuCommand::OpenProfilesPage:
-        hasWayBack = true;
-        exitButton->SetText(Localise("menu_back"));
+        SetWayBack(true);
         FillProfileList();
         SelectProfile(game.profile.name);
         menu.Open(Menu::Page::Profiles);
@@ -113,6 +112,11 @@ void ProfilePage::OnKeyUp(int scanCode) {
         CreateProfile();
     else
         ChooseProfile();
+}
+
+void ProfilePage::SetWayBack(bool leadsBack) {
+    hasWayBack = leadsBack;
+    exitButton->SetText(Localise(leadsBack ? "menu_back" : "menu_main_exit"));
 }
 
 void ProfilePage::UpdateProfileButtons() {
@@ -173,4 +177,6 @@ void ProfilePage::DeleteProfile() {
     FillProfileList();
     if (row < profiles->GetCount())
         profiles->SetSelection(row);
+    if (!FolderExists(game.profile.GetFolder()))
+        SetWayBack(false); // nobody is left to go back as
 }

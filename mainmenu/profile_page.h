@@ -15,6 +15,7 @@ public:
     int GetWayBack() const override { return hasWayBack ? int(MenuCommand::ExitFromProfiles) : 0; }
 
 private:
+    void SetWayBack(bool leadsBack);
     void FillProfileList();
     void SelectProfile(const std::string& name); // none when it isn't listed
     void UpdateProfileButtons();
@@ -23,7 +24,7 @@ private:
     void CreateProfile();
     void DeleteProfile();
 
-    bool hasWayBack = false; // to the main page; at the start of the program there is none
+    bool hasWayBack = false; // to the main page; without a pilot there is none
     N5wButtonWithText *exitButton, *deleteButton, *chooseButton, *createButton;
     DoubleClickListBox* profiles;
     std::unique_ptr<ArrowSelector> difficulty;

@@ -58,6 +58,13 @@ TEST_F(Pages, AnotherPilotTakesOverWithoutANewStart) {
     EXPECT_TRUE(Sees("New game"));
     EXPECT_EQ(game->profile.name, "bob");
     EXPECT_FALSE(game->requests.quit);
+
+    Click("Change pilot");
+    Click("Delete");
+    Type(escape);
+    EXPECT_FALSE(Sees("New game")) << "his games could not be saved";
+    Click("Fly");
+    EXPECT_EQ(game->profile.name, "Pilot");
 }
 
 TEST_F(Pages, TheLastProfileIsRememberedWhateverItsName) {

@@ -19,6 +19,18 @@ bool HasHeard(std::string_view words) {
     return false;
 }
 
+// Of the upper half of the picture, between two parts of its width.
+int CountLit(float from, float to) {
+    const Picture picture = ReadPicture(DevGetDevice());
+    const auto left = static_cast<UINT>(from * static_cast<float>(picture.width)),
+               right = static_cast<UINT>(to * static_cast<float>(picture.width));
+    int lit = 0;
+    for (UINT y = picture.height / 6; y < picture.height / 2; y += 4)
+        for (UINT x = left; x < right; x += 4)
+            lit += picture.At(x, y) != 0;
+    return lit;
+}
+
 void BeginInPeace(Player& player) {
     StartGame(player);
     TheGame().vm->RunString("scenario.Mara.hangUp(); scenario.findObject('Intruder').delete();"
@@ -38,7 +50,7 @@ TEST(RoomsOnTheWay, AreOnBoardOfTheResolute) {
                   player.WaitUntil(
                       [&] { // the harbour has a word with everybody first
                           game.vm->RunString("if (scenario.inDialog()) scenario.Mara.hangUp();");
-                          return HasHeard("You fly like somebody with empty racks");
+                          return Answers("scenario.conferencePlaying()");
                       },
                       60);
                   EXPECT_GT(ReadWholeText("Sound/Radio/Resolute1.ogg").value_or("").size(), 5000u);
@@ -65,6 +77,9 @@ TEST(RoomsOnTheWay, AreOnBoardOfTheResolute) {
                       },
                       60);
                   player.Photograph("resolute_bridge.png");
+                  game.vm->RunString("scenario.playerShip.weapons.secondary.remove();"
+                                     "trigger event { 'type' => 'Dialog', 'name' => 'RocketsWanted' };");
+                  player.WaitUntil([] { return HasHeard("you have no racks"); });
               }),
               0);
 }
@@ -89,6 +104,7 @@ TEST(RoomsOnTheWay, LiveAtTheHarbour) {
                   player.WaitUntil([] { return HereInside().talk.IsTalking(); });
                   player.Wait(30);
                   player.Photograph("bookmaker.png");
+                  EXPECT_EQ(CountLit(0.15f, 0.35f), 0) << "beside his face the screen is empty";
                   player.WaitUntil([&] {
                       player.Press(Player::Space);
                       return HasHeard("They are off");
