@@ -11,11 +11,13 @@ ObjectShadow::ObjectShadow()
     : receiving(LoadEffect("ShipShadowRender")) {}
 
 void ObjectShadow::Draw(LiveObject& caster, LiveObject& receiver, const N5mVector& light, float strength) {
+    if (!receiving || !caster.GetModelNode())
+        return;
     N5mMatrix world, toReceiver;
     DevGetTransform(TransformWorld, world);
     N5mMatrix::Inverse(toReceiver, world);
-    ShadowPicture::Cast cast{&caster, light};
-    IDirect3DTexture9* const shadow = receiving && caster.GetModelNode() ? picture.Draw({&cast, 1}) : nullptr;
+    const ShadowPicture::Cast cast(caster, light);
+    IDirect3DTexture9* const shadow = picture.Draw({&cast, 1});
     if (!shadow)
         return;
     N5mMatrix place = OrientationMatrix(receiver);

@@ -73,6 +73,16 @@ N5mMatrix OrientationMatrix(const LiveObject& object) {
     return object.GetOrientation().ToMatrix(matrix);
 }
 
+// Everything is seen from the caster's place, where floats are exact.
+ShadowPicture::Cast::Cast(LiveObject& caster, const N5mVector& light)
+    : caster(&caster)
+    , light(light) {
+    const N5tNode& model = *caster.GetModelNode();
+    N5mVector centre;
+    model.centre.TransformPoint(centre, OrientationMatrix(caster));
+    toPicture = LookWithLight(centre, model.radius, light);
+}
+
 ShadowPicture::ShadowPicture(unsigned places)
     : places(places)
     , casting(LoadEffect("ShipShadow")) {}
@@ -82,7 +92,7 @@ ShadowPicture::~ShadowPicture() {
         ReleaseRenderTargets(target);
 }
 
-IDirect3DTexture9* ShadowPicture::Draw(std::span<Cast> casts) {
+IDirect3DTexture9* ShadowPicture::Draw(std::span<const Cast> casts) {
     if (!casting)
         return nullptr;
     if (!target) {
@@ -102,21 +112,12 @@ IDirect3DTexture9* ShadowPicture::Draw(std::span<Cast> casts) {
     return target->Shared(0);
 }
 
-void ShadowPicture::DrawCaster(Cast& cast, unsigned place) const {
-    const N5tNode* model = cast.caster->GetModelNode();
-    if (!model)
-        return;
-    // Everything is seen from the caster's place, where floats are exact.
-    const N5mMatrix orientation = OrientationMatrix(*cast.caster);
-    N5mVector centre;
-    model->centre.TransformPoint(centre, orientation);
-    cast.toPicture = LookWithLight(centre, model->radius, cast.light);
-
+void ShadowPicture::DrawCaster(const Cast& cast, unsigned place) const {
     const float part = 1 / static_cast<float>(places);
     const N5mMatrix beside = N5mMatrix().Scaling(part, 1, 1) *
                              N5mMatrix().Translation({static_cast<float>(2 * place + 1) * part - 1, 0, 0});
     const N5mMatrix placed = cast.toPicture * beside;
-    DevPushWorldMatrix(orientation, 0);
+    DevPushWorldMatrix(OrientationMatrix(*cast.caster), 0);
     const DrawCallback callback = DrawWithShadowEffect(*casting, placed);
     cast.caster->Render(DrawWithCallback | DrawUnculled, &callback);
     DevPopWorldMatrix();

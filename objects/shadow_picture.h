@@ -19,16 +19,18 @@ public:
     ShadowPicture& operator=(const ShadowPicture&) = delete;
 
     struct Cast {
+        Cast(LiveObject& caster, const N5mVector& light); // its direction in the location; he has a model
+
         LiveObject* caster;
-        N5mVector light; // its direction in the location
+        N5mVector light;
         // From the space round the caster's place into his part of the picture: -1 to 1 each way, and a depth
         // that is 0.5 at the caster.
-        N5mMatrix toPicture{};
+        N5mMatrix toPicture;
     };
-    IDirect3DTexture9* Draw(std::span<Cast> casts); // no more than there are places; null when it can't
+    IDirect3DTexture9* Draw(std::span<const Cast> casts); // no more than there are places; null when it can't
 
 private:
-    void DrawCaster(Cast& cast, unsigned place) const;
+    void DrawCaster(const Cast& cast, unsigned place) const;
 
     const unsigned places;
     const EffectHolder casting; // may be missing

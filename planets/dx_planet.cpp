@@ -119,6 +119,8 @@ void DxPlanet::DrawBody(const BodyView& view) {
         const float planesPart = fromAbove(48, 62), coastsPart = fromAbove(14, 22);
         if (planesPart == 1)
             return landscape.DrawPlanes(turned, planes, 1, 1);
+        if (view.showsShadows)
+            shadows.DrawCasters(turned, ground, landscape);
         if (view.showsForest)
             forest.DrawForest(turned, game.GetPlayer() ? ground.ToGround(game.GetPlayer()->GetPosition())
                                                        : turned.camera * 1000);
@@ -127,7 +129,7 @@ void DxPlanet::DrawBody(const BodyView& view) {
             landscape.DrawPlanes(turned, planes, planesPart, coastsPart);
         sea.Draw(turned);
         if (view.showsShadows)
-            shadows.Draw(turned, ground, landscape);
+            shadows.Draw(turned, landscape);
         if (view.showsForest && game.details.IsEnabled(Details::ForestShadows))
             forest.DrawForestShadows(turned);
     } else {

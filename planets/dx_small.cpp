@@ -64,6 +64,9 @@ void DxSmall::Draw(const BodyView& view) {
     const double nearness = LinearFade(height, LandHeight);
     turned.LightNight(0.3 * nearness);
     DimDay(turned, nearness);
+    const bool hasShadows = low && view.showsShadows;
+    if (hasShadows)
+        shadows.DrawCasters(turned, ground, landscape);
     {
         StateScope states;
         surface.Bind(states);
@@ -71,6 +74,6 @@ void DxSmall::Draw(const BodyView& view) {
                   surface.GetLook(ground.GetAltitude(view.camera * 1000) * 0.001), turned);
         MountainSurface::Unbind();
     }
-    if (low && view.showsShadows)
-        shadows.Draw(turned, ground, landscape);
+    if (hasShadows)
+        shadows.Draw(turned, landscape);
 }

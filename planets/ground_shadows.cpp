@@ -1,6 +1,5 @@
 #include "planets/ground_shadows.h"
 
-#include "effects/screen_region.h"
 #include "engine/render/material_matrices.h"
 #include "objects/live_object.h"
 #include "objects/object_shadow.h"
@@ -55,43 +54,41 @@ std::vector<GroundShadows::Caster> GroundShadows::FindCasters(const BodyView& vi
     return casters;
 }
 
-void GroundShadows::Draw(const BodyView& view, const PlanetGround& ground, const Landscape& landscape) {
+void GroundShadows::DrawCasters(const BodyView& view, const PlanetGround& ground,
+                                const Landscape& landscape) {
+    shadows.clear();
     if (!shaders)
         return;
     N5mVector towardsSun;
     view.towardsSun.TransformDirection(towardsSun, ground.GetTurn());
-    std::vector<Caster> casters = FindCasters(view, ground);
     std::vector<ShadowPicture::Cast> casts;
-    std::erase_if(casters, [&](Caster& caster) {
+    for (Caster& caster : FindCasters(view, ground)) {
         NormalizeFloatVector(caster.up, caster.object->GetPosition().ToFloat());
         const ShadowLight light = BendShadowLight(-towardsSun, caster.up);
         caster.strength *= light.factor;
-        if (light.factor > 0)
-            casts.push_back({caster.object, light.direction});
-        return light.factor <= 0;
-    });
-    IDirect3DTexture9* const shadows = casts.empty() ? nullptr : picture.Draw(casts);
-    if (!shadows)
-        return;
-    PicturePass pass(shaders, shadows, StateScope::DepthTested, PicturePass::Blend);
-    pass.states.Render(D3DRS_CLIPPLANEENABLE, 0);
-    for (std::size_t i = 0; i < casts.size(); ++i) {
-        const float part = 1 / static_cast<float>(most);
-        const float look[4] = {part, part * static_cast<float>(i), 0, casters[i].strength};
-        DevSetPixelShaderConstants(0, look, 1);
-        Darken(casters[i], casts[i], view, ground, landscape);
+        if (light.factor <= 0)
+            continue;
+        const ShadowPicture::Cast cast(*caster.object, light.direction);
+        const Shadow shadow = Throw(caster, cast, view, ground, landscape);
+        if (!shadow.region.IsSeen())
+            continue;
+        casts.push_back(cast);
+        shadows.push_back(shadow);
     }
-    DevGetDevice()->SetRenderState(D3DRS_CLIPPLANEENABLE, 0);
+    drawn = casts.empty() ? nullptr : picture.Draw(casts);
 }
 
 // From the object to where its shadow ends.
-void GroundShadows::Darken(const Caster& caster, const ShadowPicture::Cast& cast, const BodyView& view,
-                           const PlanetGround& ground, const Landscape& landscape) {
-    const TVector<double> place = ground.ToGround(caster.object->GetPosition());
+GroundShadows::Shadow GroundShadows::Throw(const Caster& caster, const ShadowPicture::Cast& cast,
+                                           const BodyView& view, const PlanetGround& ground,
+                                           const Landscape& landscape) {
+    Shadow shadow;
+    shadow.place = ground.ToGround(caster.object->GetPosition());
+    shadow.strength = caster.strength;
     N5mMatrix fromLand = ground.GetTurn(), toLand;
-    (landscape.GetOrigin() - place).ToFloat().TransformDirection(fromLand.t, ground.GetTurn());
-    const N5mMatrix landToPicture = fromLand * cast.toPicture;
-    N5mMatrix::Inverse(toLand, landToPicture);
+    (landscape.GetOrigin() - shadow.place).ToFloat().TransformDirection(fromLand.t, ground.GetTurn());
+    shadow.landToPicture = fromLand * cast.toPicture;
+    N5mMatrix::Inverse(toLand, shadow.landToPicture);
 
     const float radius = caster.object->GetModelNode()->radius,
                 slope = std::max(-cast.light.DotWith(caster.up), 0.1f),
@@ -99,22 +96,35 @@ void GroundShadows::Darken(const Caster& caster, const ShadowPicture::Cast& cast
     // Behind a ridge the ground is lower than below the object.
     const double lower =
         ground.GetAltitude(caster.object->GetPosition() + Widen(cast.light * (altitude / slope)));
-    const float reach = (altitude + std::max(static_cast<float>(lower), 0.0f) + 2 * radius) / slope;
-    const float end = 0.5f + reach / (4 * radius); // the picture is four radii deep
+    const float length = (altitude + std::max(static_cast<float>(lower), 0.0f) + 2 * radius) / slope;
+    const float end = 0.5f + length / (4 * radius); // the picture is four radii deep
     const D3DMATRIX toScreen = MakeClipMatrix(PlaceLand(view, landscape.GetOrigin()), view.projection);
-    ScreenRegion region;
     for (int corner = 0; corner < 8; ++corner) {
         N5mVector point{corner & 1 ? 1.0f : -1.0f, corner & 2 ? 1.0f : -1.0f, corner & 4 ? end : 0.5f};
-        region.Add(point.TransformPointSelf(toLand), toScreen);
+        shadow.region.Add(point.TransformPointSelf(toLand), toScreen);
     }
-    if (!region.IsSeen())
+    shadow.reach = length + radius;
+    return shadow;
+}
+
+void GroundShadows::Draw(const BodyView& view, const Landscape& landscape) {
+    if (!drawn)
         return;
-    region.Clip();
-    for (unsigned i = 0; i < 3; ++i) {
-        const D3DXVECTOR4 column = MatrixColumn(landToPicture, i);
-        DevSetVertexShaderConstants(4 + i, &column.x, 1);
+    PicturePass pass(shaders, drawn, StateScope::DepthTested, PicturePass::Blend);
+    pass.states.Render(D3DRS_CLIPPLANEENABLE, 0);
+    for (std::size_t i = 0; i < shadows.size(); ++i) {
+        const Shadow& shadow = shadows[i];
+        const float part = 1 / static_cast<float>(most);
+        const float look[4] = {part, part * static_cast<float>(i), 0, shadow.strength};
+        DevSetPixelShaderConstants(0, look, 1);
+        shadow.region.Clip();
+        for (unsigned axis = 0; axis < 3; ++axis) {
+            const D3DXVECTOR4 column = MatrixColumn(shadow.landToPicture, axis);
+            DevSetVertexShaderConstants(4 + axis, &column.x, 1);
+        }
+        landscape.DrawAgain(view, shadow.place, shadow.reach);
     }
-    landscape.DrawAgain(view, place, reach + radius);
+    DevGetDevice()->SetRenderState(D3DRS_CLIPPLANEENABLE, 0);
 }
 
 void GroundShadows::Prepare(const BodyView& view, const Landscape& landscape) const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "effects/screen_region.h"
 #include "objects/shadow_picture.h"
 #include "planets/ground.h"
 #include "planets/landscape.h"
@@ -11,8 +12,10 @@ class GroundShadows {
 public:
     GroundShadows(float darkness, unsigned most); // of the picture, 0 to 1; how many there are at once
 
-    // After the ground. The view lies in its axes.
-    void Draw(const BodyView& view, const PlanetGround& ground, const Landscape& landscape);
+    // Those that are seen, before anything of the ground is: a software renderer would wait in the middle of
+    // the picture until all of it is drawn. The view lies in the ground's axes.
+    void DrawCasters(const BodyView& view, const PlanetGround& ground, const Landscape& landscape);
+    void Draw(const BodyView& view, const Landscape& landscape); // after the ground
     void Prepare(const BodyView& view, const Landscape& landscape) const; // its shaders
 
 private:
@@ -24,11 +27,20 @@ private:
         N5mVector up;
     };
     std::vector<Caster> FindCasters(const BodyView& view, const PlanetGround& ground) const;
-    static void Darken(const Caster& caster, const ShadowPicture::Cast& cast, const BodyView& view,
-                       const PlanetGround& ground, const Landscape& landscape);
+    struct Shadow {
+        TVector<double> place; // of the caster
+        N5mMatrix landToPicture;
+        ScreenRegion region;
+        float reach = 0; // metres from the caster
+        float strength = 0;
+    };
+    static Shadow Throw(const Caster& caster, const ShadowPicture::Cast& cast, const BodyView& view,
+                        const PlanetGround& ground, const Landscape& landscape);
 
     const float darkness;
     const unsigned most;
     const ShaderPair shaders;
     ShadowPicture picture;
+    std::vector<Shadow> shadows; // in the order of their casters in the picture
+    IDirect3DTexture9* drawn = nullptr;
 };
