@@ -1,10 +1,13 @@
+#include "ai/ai_ship.h"
+#include "ai/auto_landing.h"
 #include "stations/domna.h"
 #include "tests/games/gate_flight.h"
 #include "tests/walk/traveller.h"
 
 namespace {
 
-// Onto the pad beside a building, as the key for landing does it.
+// Onto the pad beside a building, as the key for landing does it: in the air the ship hovers first, and where there
+// is none it falls.
 void LandAt(Player& player, Traveller& traveller, const std::string& building) {
     traveller.Run("scenario.playerShip.godsMode = 1; var host = scenario.findObject('" + building +
                   "'); var pad = host.position + host.orientation[0] * 62 - host.orientation[1] * 24;");
@@ -12,7 +15,15 @@ void LandAt(Player& player, Traveller& traveller, const std::string& building) {
     traveller.Run("turnTo(scenario.playerShip, host.position);");
     player.Wait(3);
     player.Photograph(building + ".png");
-    player.Press(Game().actionBindings->FindKeyForAction(Action::AutoLanding));
+    const int land = Game().actionBindings->FindKeyForAction(Action::AutoLanding);
+    player.Press(land);
+    const auto hovers = [] {
+        const AutoLanding* const landing = Pilot::Ship().GetAI().FindAutoLanding();
+        return landing && landing->GetAction() == AutoLanding::Hover;
+    };
+    player.WaitUntil([&] { return hovers() || traveller.IsTrue("scenario.playerShip.landed"); }, 120);
+    if (hovers())
+        player.Press(land);
     traveller.Await("scenario.playerShip.landed");
 }
 
@@ -34,16 +45,22 @@ TEST(Ground, HasAWinnerOnTheMoon) {
 
 TEST(Ground, HasIceForTheFreePort) {
     Travel([](Player& player, Traveller& traveller) {
+        traveller.Hear("'type' => 'Dialog', 'name' => 'WinningsTaken'"); // which waits meanwhile
         FlyThrough(player, "North Gate", {});
         ArriveAt(player, "Terna");
         player.Photograph("snow.png");
-        traveller.Hear("'type' => 'ShipLanded', 'ship' => scenario.playerShip,"
-                       " 'site' => scenario.findObject('Ice Works')");
-        traveller.Await("crateIsAwaited");
+        traveller.Run("scenario.playerShip.cargo.add('Ice', 3);"); // his own
+        LandAt(player, traveller, "Ice Works");
+        traveller.Await("crateIsAwaited and markedJob == 'Ice Works'");
+        traveller.Run("scenario.save('Crate');");
+        player.Wait(5);
+        Pilot(player).Load(Pilot::SaveNamed("Crate"));
+        Pilot(player).WaitForGame();
         traveller.Run("cash = scenario.Player.cash;");
         traveller.Hear("'type' => 'ShipLanded', 'ship' => scenario.playerShip,"
                        " 'site' => scenario.findObject('Free Port')");
-        traveller.Await("scenario.Player.cash == cash + 400 and not scenario.playerShip.cargo.count");
+        traveller.Await("scenario.Player.cash == cash + 400 and markedJob == 'Quill'");
+        EXPECT_TRUE(traveller.IsTrue("scenario.playerShip.cargo[0].quantity == 3"));
     });
 }
 
