@@ -37,15 +37,21 @@ void PrepareGlobalTexture(const GlobalTextureSettings& settings, const std::stri
     };
     if (path.empty() || !isWanted())
         return;
-    const PlanetPainter painter(folder, map, radius);
-    if (!WriteTga(path, settings.size, settings.size, painter.PaintGlobe(settings.size)))
+    std::vector<std::uint32_t> pixels = PlanetPainter(folder, map, radius).PaintGlobe(settings.size);
+    for (auto south = pixels.begin(), north = pixels.end(); north - south > settings.size;
+         south += settings.size) {
+        north -= settings.size;
+        std::swap_ranges(south, south + settings.size, north);
+    }
+    if (!WriteTga(path, settings.size, settings.size, pixels))
         Log("'%s' can't be written: the planet keeps the picture that it has", path.c_str());
 }
 
 // One without heights says nothing about that.
 static bool ShowsOtherLand(const std::string& path, const GroundMap& map) {
     TextureImage picture;
-    if (!picture.LoadFile(path.c_str()) || !picture.Convert(ImageWork))
+    if (!picture.LoadFile(path.c_str()) || !picture.Convert(ImageWork) ||
+        !picture.ConvertFlipped(GlobalTextureFlip))
         return false;
     constexpr std::uint32_t side = 48;
     std::uint32_t land = 0, others = 0;

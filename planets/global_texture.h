@@ -18,9 +18,9 @@ struct GlobalTextureSettings {
     static GlobalTextureSettings Read(const std::string& file);
 };
 
-// Paints the picture that the planet's folder names as "GlobalTex" from the layers of its ground, and writes
-// it over the file, when the settings want it or there is no such file. Whoever loads it finds it ready. The
-// radius in kilometres.
+// Paints the picture that the planet's folder names as "GlobalTex", half the globe with the north at its
+// lower edge, from the layers of its ground, and writes it over the file, when the settings want it or there
+// is no such file. Whoever loads it finds it ready. The radius in kilometres.
 void PrepareGlobalTexture(const GlobalTextureSettings& settings, const std::string& folder,
                           const GroundMap& map, double radius);
 

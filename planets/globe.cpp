@@ -52,8 +52,9 @@ IndexBufferHolder MakeIndices(int step) {
 
 TextureHolder LoadPlanetTexture(const std::string& folder, const char* key, bool withLevels) {
     const std::string path = ReadPlanetText(folder, key);
-    return TextureHolder(path.empty() ? nullptr
-                                      : LoadTextureFileAs(path.c_str(), ImageARGB32, withLevels ? 0 : 1));
+    const std::uint32_t flipFlags = std::string_view(key) == "GlobalTex" ? GlobalTextureFlip : 0;
+    return TextureHolder(
+        path.empty() ? nullptr : LoadTextureFileEx(path.c_str(), flipFlags, ImageARGB32, withLevels ? 0 : 1));
 }
 
 TextureHolder LoadNoiseTexture(const std::string& folder) {

@@ -67,7 +67,7 @@ N5mVector RootOfHalf(const N5mVector& colour) {
 PlanetPainter::PlanetPainter(const std::string& folder, const GroundMap& map, double radius)
     : map(map)
     , radius(radius)
-    , globe(ReadPlanetText(folder, "GlobalTex"))
+    , globe(ReadPlanetText(folder, "GlobalTex"), GlobalTextureFlip)
     , poles{SurfacePicture(ReadPlanetText(folder, "PoleTex0")),
             SurfacePicture(ReadPlanetText(folder, "PoleTex1"))}
     , layers{{SurfacePicture(ReadPlanetText(folder, "Plain0")),

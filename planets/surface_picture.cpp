@@ -8,10 +8,10 @@
 #include <cmath>
 #include <numbers>
 
-SurfacePicture::SurfacePicture(const std::string& path) {
+SurfacePicture::SurfacePicture(const std::string& path, std::uint32_t flipFlags) {
     TextureImage image;
     if (path.empty() || !image.LoadFile(path.c_str()) || !image.Convert(ImageWork) ||
-        image.width != image.height || !std::has_single_bit(image.width))
+        !image.ConvertFlipped(flipFlags) || image.width != image.height || !std::has_single_bit(image.width))
         return;
     Level level{static_cast<int>(image.width), {}};
     level.pixels.reserve(std::size_t(image.width) * image.height);

@@ -2,6 +2,7 @@
 
 #include "engine/core/vector.h"
 
+#include <cstdint>
 #include <string>
 #include <vector>
 
@@ -9,7 +10,8 @@
 // card. Places are repeats of it; the first row is the lowest.
 class SurfacePicture {
 public:
-    explicit SurfacePicture(const std::string& path); // empty when there is none
+    // Empty when there is none. The flags are those of TextureImage::ConvertFlipped.
+    explicit SurfacePicture(const std::string& path, std::uint32_t flipFlags = 0);
     explicit operator bool() const { return !levels.empty(); }
 
     // What is finer than a part of a repeat is left out.

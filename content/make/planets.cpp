@@ -205,7 +205,7 @@ void MakeTerna(const Path& folder) {
         for (int x = 0; x < size; ++x) {
             const Land land = TernaAt(SpotOf(size, x, y));
             const float above = (land.height - 0.5f) * 4;
-            globe.At(x, y) = WithAlpha(land.colour, 0.5f + above);
+            globe.At(x, size - 1 - y) = WithAlpha(land.colour, 0.5f + above);
             // The height is red times what green has above a half. It rises more and more behind the coast.
             if (x % 2 == 0 && y % 2 == 0)
                 info.At(x / 2, y / 2) = {0.1f + std::max({above, 3 * above - 1, std::min(-4 * above, 0.3f)}),

@@ -89,15 +89,13 @@ N5mVector LookAhead() {
 void LookAtThePlanet(Player& player) {
     MyShip().SetViewMode(ShipTarn::OutsideView);
     MyShip().SetPhysicsEnabled(false);
-    for (const double height : {300000.0, 4000.0}) {
+    for (const double height : {1500000.0, 4000.0}) {
         SCOPED_TRACE(height);
         const auto look = [&](const char* name, const Place& place) {
             Hover(player, Above(place, height), 1.5f);
             player.Photograph(name + std::to_string(int(height / 1000)) + ".png");
             return LookAhead();
         };
-        look("first", InTheWoods);
-        player.Wait(60);
         const N5mVector woods = look("woods", InTheWoods), meadows = look("meadows", OnTheMeadows),
                         sea = look("sea", AtSea);
         EXPECT_GT(woods.y, woods.z + 10);

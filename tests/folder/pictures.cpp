@@ -43,7 +43,7 @@ Painter Ground(std::uint32_t colour) {
     };
 }
 
-bool IsLand(float x, float y) { return x > 0.08f && x < 0.6f && y > 0.3f && y < 0.75f; }
+bool IsLand(float x, float y) { return x > 0.08f && x < 0.6f && y > 0.47f && y < 0.85f; }
 bool IsWood(float x, float y) { return IsLand(x, y) && x < 0.36f; }
 
 // Red is height, green land, blue woods.
