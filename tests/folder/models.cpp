@@ -28,9 +28,7 @@ public:
     }
     void End() { text << "}\n"; }
 
-    // One cell of a picture of 8 by 8 when `cells` is 8.
-    void Box(const std::string& name, const Point& at, const Point& size, const std::string& picture,
-             int cells = 1) {
+    void Box(const std::string& name, const Point& at, const Point& size, const std::string& picture) {
         static constexpr int corners[6][4] = {{1, 5, 7, 3}, {4, 0, 2, 6}, {2, 3, 7, 6},
                                               {4, 5, 1, 0}, {5, 4, 6, 7}, {0, 1, 3, 2}};
         static constexpr Point normals[6] = {{1, 0, 0},  {-1, 0, 0}, {0, 1, 0},
@@ -46,8 +44,8 @@ public:
                 };
                 text << along(at.x, size.x, 1) << ' ' << along(at.y, size.y, 2) << ' '
                      << along(at.z, size.z, 4) << "  " << normals[side].x << ' ' << normals[side].y << ' '
-                     << normals[side].z << "  " << float(corner == 1 || corner == 2) / float(cells) << ' '
-                     << float(corner > 1) / float(cells) << '\n';
+                     << normals[side].z << "  " << (corner == 1 || corner == 2) << ' ' << (corner > 1)
+                     << '\n';
             }
         for (int side = 0; side < 6; ++side)
             for (const int corner : {0, 2, 1, 0, 3, 2})
@@ -70,39 +68,36 @@ void BuildHeron(const std::string& folder) {
 void BuildSeat(const std::string& folder) {
     Model seat(folder + "Seat.n5t", 3);
     seat.Box("sill", {0, -0.62f, 0.9f}, {2.4f, 0.1f, 0.5f}, "frame.tga");
-    seat.Box("left post", {-0.95f, 0, 0.9f}, {0.06f, 1.4f, 0.06f}, "frame.tga");
-    seat.Box("right post", {0.95f, 0, 0.9f}, {0.06f, 1.4f, 0.06f}, "frame.tga");
-    seat.Group("Panel", {0, 0, 0});
-    seat.Box("board", {0, -0.45f, 1.1f}, {1.6f, 0.3f, 0.02f}, "hull.tga");
-    seat.End();
+    for (const float side : {-1.0f, 1.0f})
+        seat.Box("post", {side * 0.5f, 0, 0.9f}, {0.03f, 1.4f, 0.03f}, "frame.tga");
+    seat.Box("board", {0, -0.4f, 1.1f}, {1.4f, 0.26f, 0.02f}, "frame.tga");
     const auto instrument = [&](const std::string& name, float x, float y, float width, float height,
-                                int cells) {
+                                const std::string& picture = "digits.tga") {
         seat.Group(name, {x, y, 1.07f});
-        seat.Box(name + "_face", {0, 0, 0}, {width, height, 0.002f}, "digits.tga", cells);
+        seat.Box(name + "_face", {0, 0, 0}, {width, height, 0.002f}, picture);
         seat.End();
     };
-    for (int digit = 0; digit < 4; ++digit) {
-        const std::string speed = digit ? "Cifra0" + std::to_string(digit) : "Cifra";
-        instrument(speed, -0.7f + 0.05f * float(digit), -0.36f, 0.045f, 0.07f, 8);
-        instrument("Cifra0" + std::to_string(digit + 4), 0.45f + 0.05f * float(digit), -0.36f, 0.045f, 0.07f,
-                   8);
+    const auto number = [&](float x, int first, const std::string& unit) {
+        for (int digit = first; digit < first + 4; ++digit, x += 0.045f)
+            instrument(digit ? "Cifra0" + std::to_string(digit) : "Cifra", x, -0.32f, 0.04f, 0.06f);
+        instrument(unit, x, -0.32f, 0.04f, 0.06f);
+    };
+    number(-0.5f, 0, "Km/s");
+    number(0.3f, 4, "Km");
+    float x = -0.45f;
+    for (const char* gauge : {"Power", "Power L", "Energy", "Fuel"}) {
+        instrument(gauge, x, -0.41f, 0.08f, 0.08f);
+        x += x < 0 && x > -0.35f ? 0.6f : 0.13f;
     }
-    instrument("Km/s", -0.49f, -0.36f, 0.045f, 0.07f, 8);
-    instrument("Km", 0.66f, -0.36f, 0.045f, 0.07f, 8);
-    instrument("Power", -0.6f, -0.5f, 0.12f, 0.12f, 8);
-    instrument("Power L", -0.45f, -0.5f, 0.12f, 0.12f, 8);
-    instrument("Fuel", 0.45f, -0.5f, 0.12f, 0.12f, 8);
-    instrument("Energy", 0.6f, -0.5f, 0.12f, 0.12f, 8);
-    instrument("Roll", -0.25f, -0.45f, 0.12f, 0.02f, 1);
-    instrument("Tang", 0.25f, -0.45f, 0.12f, 0.02f, 1);
-    seat.Group("Radar", {0, -0.4f, 0.95f});
-    seat.Box("Radar_foot", {0, -0.12f, 0}, {0.1f, 0.02f, 0.1f}, "frame.tga");
+    instrument("Roll", -0.16f, -0.36f, 0.1f, 0.01f, "point.tga");
+    instrument("Tang", 0.16f, -0.36f, 0.1f, 0.01f, "point.tga");
+    seat.Group("Radar", {0, -0.34f, 1.0f});
     seat.End();
-    seat.Box("shar", {0, 0, 0}, {0.2f, 0.2f, 0.2f}, "ball.tga");
-    seat.Box("tre", {0, 0, 0}, {0.012f, 0.012f, 0.012f}, "point.tga");
-    seat.Box("vek", {0, 0.005f, 0}, {0.003f, 0.01f, 0.003f}, "point.tga");
-    seat.Group("Shnur+Elka", {-0.6f, 0.6f, 0.9f});
-    seat.Box("bell", {0, -0.15f, 0}, {0.05f, 0.08f, 0.05f}, "hull.tga");
+    seat.Box("shar", {0, 0, 0}, {0.12f, 0.12f, 0.12f}, "ball.tga");
+    seat.Box("tre", {0, 0, 0}, {0.008f, 0.008f, 0.008f}, "point.tga");
+    seat.Box("vek", {0, 0.005f, 0}, {0.002f, 0.01f, 0.002f}, "point.tga");
+    seat.Group("Shnur+Elka", {-0.3f, 0.45f, 0.9f});
+    seat.Box("bell", {0, -0.12f, 0}, {0.04f, 0.06f, 0.04f}, "hull.tga");
     seat.End();
 }
 

@@ -122,7 +122,7 @@ void PaintFolder(const std::string& folder) {
     paint("Heron/hull", 32, Ground(Brass));
     paint("Heron/frame", 32, Ground(Dark));
     paint("Heron/digits", 128, Digits);
-    paint("Heron/ball", 32, [](float, float) { return 0x4040A0FF; });
+    paint("Heron/ball", 32, [](float, float) { return 0xFF103048; });
     paint("Heron/point", 32, [](float, float) { return 0xFFFFFFFF; });
     paint("Heron/cursor_nav", 32, [](float x, float y) {
         return std::abs(std::hypot(x - 0.5f, y - 0.5f) - 0.4f) < 0.06f ? 0xFFFFFFFF : 0u;
