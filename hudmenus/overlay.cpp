@@ -188,9 +188,10 @@ void Overlay::Draw(Pass pass) {
     post = ship->sight.FindPost();
     DevApplyStagePreset(0);
     DevSetDepthTest(0);
-    if (pass == Steering)
-        steering.Draw(cursorX, cursorY);
-    else if (pass == Arrows)
+    if (pass == Steering) {
+        if (!ship->IsComputerControlled()) // else the mouse turns nothing
+            steering.Draw(cursorX, cursorY);
+    } else if (pass == Arrows)
         DrawArrows();
     else
         DrawSquares();

@@ -58,6 +58,7 @@ constexpr struct {
     {Action::NextWeapon},
     {Action::SelectEnemy},
     {Action::SelectByMouse},
+    {Action::AutopilotFree},
     {Action::AutopilotFlyToObject},
     {Action::AutopilotFlyInto},
     {Action::AutoLanding},
@@ -263,7 +264,7 @@ void SightPanel::DrawWeapon(const Weapon& weapon, float y) {
 }
 
 void SightPanel::DrawHelp() {
-    constexpr float aboveWindows = 0.8f;
+    constexpr float aboveWindows = 0.78f;
     const float line = game.font ? game.font->GetHeight() : 0;
     float y = 0.02f + 3 * line; // below the messages
     const float row = std::min(line * 1.2f, (aboveWindows - y) / static_cast<float>(std::size(HelpRows)));

@@ -2,10 +2,14 @@
 #include "engine/script/vm.h"
 #include "objects/location.h"
 #include "people/phone.h"
+#include "player/ship_lamps.h"
 #include "tests/games/pilot.h"
 #include "world/location.h"
 #include "world/selection.h"
 #include "world/world.h"
+
+#include <algorithm>
+#include <string>
 
 // It goes where the player points, gives the ship back, and finds its way through a gate.
 TEST(Autopilot, ObeysItsKeys) {
@@ -30,6 +34,11 @@ TEST(Autopilot, ObeysItsKeys) {
                 2500);
 
             order("Guard", Action::AutopilotFlyToObject);
+            const std::string back =
+                "(" + game.actionBindings->GetShortInputName(Action::AutopilotFree) + ")";
+            EXPECT_TRUE(std::ranges::any_of(FindLitLamps(pilot.Ship()), [&](const ShipLamp& lamp) {
+                return lamp.text.ends_with(back);
+            })) << "nobody says how the player gets the ship back";
             player.Press(game.actionBindings->FindKeyForAction(Action::AutopilotFree));
             EXPECT_EQ(pilot.Ship().GetAI().GetTaskCount(), 0);
 
