@@ -2,6 +2,7 @@
 
 #include "engine/render/device.h"
 #include "engine/render/scene.h"
+#include "engine/render/state_scope.h"
 #include "player/cabin_digits.h"
 #include "player/ship_tarn.h"
 
@@ -27,7 +28,8 @@ bool HangsBelowOneOf(const std::vector<N5tNode*>& others, const N5tNode& node) {
 } // namespace
 
 HologramBoard::HologramBoard(const ShipTarn& ship, const N5tScene& model, bool hasRadar)
-    : ship(ship) {
+    : ship(ship)
+    , radarPane(model.FindNode("Radar02")) {
     std::vector<N5tNode*> found;
     for (const char* const name : HologramNodes)
         if (N5tNode* const node = model.FindNode(name))
@@ -82,6 +84,9 @@ void HologramBoard::Draw(float lines) {
         return true;
     };
     for (const auto& [node, stand] : parts) {
+        StateScope states;
+        if (node == radarPane)
+            states.SetDepth(StateScope::DepthOff);
         const bool isEmpty = instruments.contains(node->name.View()) && !cells.contains(node);
         node->enabled = !isEmpty;
         DevPushWorldMatrix(stand, 1);
@@ -90,6 +95,8 @@ void HologramBoard::Draw(float lines) {
         node->enabled = 0;
     }
     if (radar) {
+        StateScope states; // half of the ball lies in the board
+        states.SetDepth(StateScope::DepthOff);
         DevPushWorldMatrix(radarStand, 1);
         radar->Draw(ship);
         DevPopWorldMatrix();
