@@ -119,11 +119,17 @@ N5cHandle ResumeCall(Character& one, const CallArguments& arguments) {
     return {};
 }
 
+// Null while the player talks with somebody else, whose answers are none of his.
+PlayerClient* FindPhoneOfPlayer(const Character& one) {
+    PlayerClient* const phone = one.GetPeople().game.phone.get();
+    return phone && phone->GetPeer() == &one ? phone : nullptr;
+}
+
 N5cHandle ClearAnswers(Character& one, const CallArguments&) {
     if (DirectPhone* room = one.GetRoom())
         room->ClearAnswers();
-    else if (one.GetPeople().game.phone)
-        one.GetPeople().game.phone->OfferAnswers({});
+    else if (PlayerClient* const phone = FindPhoneOfPlayer(one))
+        phone->OfferAnswers({});
     return {};
 }
 
@@ -131,7 +137,7 @@ N5cHandle AddAnswer(Character& one, const CallArguments& arguments) {
     const N5String text = arguments.NeedText(0, "addToList");
     if (DirectPhone* room = one.GetRoom())
         room->AddAnswer(text);
-    else if (PlayerClient* const phone = one.GetPeople().game.phone.get()) {
+    else if (PlayerClient* const phone = FindPhoneOfPlayer(one)) {
         std::vector<N5String> answers = phone->GetAnswers();
         answers.push_back(text);
         phone->OfferAnswers(answers);

@@ -247,6 +247,8 @@ TEST_F(Calls, ThatAScriptLeadsGoOnInASavedGame) {
     Pass(0.2);
     EXPECT_EQ(LastLine(), "Bye.");
     EXPECT_EQ(Phone().GetAnswers(), std::vector<N5String>{"Wait!"});
+    Run("scenario.Mara.addToList('Hello?'); scenario.Mara.clearList();");
+    EXPECT_EQ(Phone().GetAnswers().size(), 1u) << "she isn't on the line";
     Run("scenario.Tovi.hangUp();");
     EXPECT_EQ(Phone().GetLine(), Client::Line::Idle);
 }
