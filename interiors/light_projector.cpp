@@ -2,13 +2,13 @@
 
 #include "effects/kept_states.h"
 #include "effects/screen_pass.h"
-#include "effects/screen_region.h"
 #include "engine/core/cross.h"
 #include "engine/render/device.h"
 #include "engine/render/render_target_scope.h"
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace {
 
@@ -75,15 +75,50 @@ N5mMatrix ReadPicture(const N5mMatrix& frame) {
     return frame * toTexture;
 }
 
-// From the side of the caster's ball that looks at the lamp to where his shadow ends, as deep as the lamp
-// sees that.
-void AddShadow(ScreenRegion& region, const N5mMatrix& frame, float end, const D3DMATRIX& toScreen) {
+// The corners of what his shadow may reach, in the room: from the side of the caster's ball that looks at the
+// lamp to `reach` metres behind the ball.
+std::array<N5mVector, 8> GetShadow(const N5mMatrix& frame, float reach) {
     N5mMatrix fromLamp;
     N5mMatrix::Inverse(fromLamp, frame);
-    for (int corner = 0; corner < 8; ++corner) {
-        N5mVector p{corner & 1 ? 1.0f : -1.0f, corner & 2 ? 1.0f : -1.0f, corner & 4 ? end : 0.0f};
-        region.Add(p.TransformPointSelf(fromLamp), toScreen);
+    const float end = 1 + reach * N5mVector{frame.x.z, frame.y.z, frame.z.z}.Length();
+    std::array<N5mVector, 8> corners;
+    for (unsigned i = 0; i < corners.size(); ++i) {
+        corners[i] = {i & 1 ? 1.0f : -1.0f, i & 2 ? 1.0f : -1.0f, i & 4 ? end : 0.0f};
+        corners[i].TransformPointSelf(fromLamp);
     }
+    return corners;
+}
+
+// Draws only what lies in a box round all shadows, which is as the first lamp sees them: most lamps of a room
+// shine the same way. Until D3DRS_CLIPPLANEENABLE is 0 again.
+void ClipToShadows(std::span<const N5mMatrix> frames, float reach, const D3DMATRIX& camera) {
+    constexpr float far = std::numeric_limits<float>::max();
+    std::array<float, 3> low{far, far, far}, high{-far, -far, -far};
+    for (const N5mMatrix& frame : frames)
+        for (N5mVector corner : GetShadow(frame, reach)) {
+            corner.TransformPointSelf(frames[0]);
+            const std::array<float, 3> place{corner.x, corner.y, corner.z};
+            for (std::size_t axis = 0; axis < place.size(); ++axis) {
+                low[axis] = std::min(low[axis], place[axis]);
+                high[axis] = std::max(high[axis], place[axis]);
+            }
+        }
+    D3DMATRIX toBox;
+    D3DXMatrixInverse(&toBox, nullptr, &camera);
+    const D3DMATRIX box = DevExpandMatrix(frames[0]);
+    D3DXMatrixMultiply(&toBox, &toBox, &box);
+    IDirect3DDevice9& device = *DevGetDevice();
+    for (DWORD axis = 0; axis < low.size(); ++axis) {
+        std::array<float, 4> above, below;
+        for (std::size_t row = 0; row < above.size(); ++row) {
+            const float place = toBox.m[row][axis], one = toBox.m[row][3];
+            above[row] = place - low[axis] * one;
+            below[row] = high[axis] * one - place;
+        }
+        device.SetClipPlane(2 * axis, above.data());
+        device.SetClipPlane(2 * axis + 1, below.data());
+    }
+    device.SetRenderState(D3DRS_CLIPPLANEENABLE, (1u << 2 * low.size()) - 1);
 }
 
 // From the world to the screen.
@@ -156,10 +191,7 @@ void LightProjector::Darken(std::span<const N5mMatrix> frames, float reach,
         DevSetTexture(targets->Shared(0), i);
     // Each pixel costs as many textures as there are casters.
     const D3DMATRIX camera = GetCamera();
-    ScreenRegion region;
-    for (const N5mMatrix& frame : frames)
-        AddShadow(region, frame, 1 + reach * N5mVector{frame.x.z, frame.y.z, frame.z.z}.Length(), camera);
-    region.Clip();
+    ClipToShadows(frames, reach, camera);
     drawRoom([&](N5tNode&, int code, int) {
         if (code != 2)
             return int(code == 0);
