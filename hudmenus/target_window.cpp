@@ -36,12 +36,11 @@ constexpr DWORD TextColours[] = {DevMakeColor(255, 235, 110, 255), DevMakeColor(
 } // namespace
 
 int GetTargetCategory(const dmLocationObject& record) {
-    const bool marked = record.flags & dmLocationObject::SelectedBold;
     switch (record.kind) {
     case ObjectKind::Ship:
         return record.Hostility == Friend ? FriendlyShips : record.Hostility == Enemy ? HostileShips : Others;
     case ObjectKind::Station:
-        return marked ? Others : record.Hostility == Enemy ? HostileStations : FriendlyStations;
+        return record.Hostility == Enemy ? HostileStations : FriendlyStations;
     case ObjectKind::Gate:
         return Gates;
     case ObjectKind::SmokingObject:
