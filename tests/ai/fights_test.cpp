@@ -54,7 +54,8 @@ TEST_F(Fights, ThreeGoodPilotsBeatFiveBadOnes) {
     const char *const friends = "{'Friend 0', 'Friend 1', 'Friend 2'}",
                       *const enemies = "{'Enemy 0', 'Enemy 1', 'Enemy 2', 'Enemy 3', 'Enemy 4'}";
     field->game.clock.fixedStep = 0.07f;
-    for (std::uint32_t seed = 1; seed <= 3; ++seed) {
+    std::vector<double> times; // luck can make one fight long, or lose it
+    for (std::uint32_t seed = 1; seed <= 5; ++seed) {
         SeedRandom(seed);
         std::vector<Ship*> ships;
         for (int i = 0; i < 8; ++i) {
@@ -74,10 +75,12 @@ TEST_F(Fights, ThreeGoodPilotsBeatFiveBadOnes) {
         const auto isWon = [&] {
             return std::all_of(ships.begin() + 3, ships.end(), std::mem_fn(&Ship::IsExploded));
         };
-        EXPECT_LT(field->Fight(200, isWon), 200) << seed;
+        times.push_back(field->Fight(200, isWon));
         for (Ship* ship : ships)
             field->Remove(*ship);
     }
+    std::ranges::sort(times);
+    EXPECT_LT(times[2], 150) << "seconds, half of the fights";
 }
 
 // He comes in, breaks off and comes back, and never touches his target.

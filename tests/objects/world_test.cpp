@@ -118,6 +118,8 @@ TEST_F(WorldObjects, HaveTheirModels) {
                             IniGetN5String(model, type->Model, "Model", "Model") ||
                             IniGetN5String(model, type->Model, "Model", "Model_close"));
                 record.Model = GetPathFolder(type->Model) + model;
+            } else if (type) {
+                record.Model = type->Model;
             }
             BringToLife(record);
             auto* object = dynamic_cast<LiveObject*>(record.events);
