@@ -55,6 +55,10 @@ void GameApp::CreatePlayerShip() {
     physicsSolver->AddPhysicalObject(ship);
     physicsSolver->AddCollidable(ship);
     ship->Instantiate();
+    if (multiplayer.IsFurtherMonitor()) { // it goes where the host's ship is, which it would ram
+        ship->SetPhysicsEnabled(false);
+        ship->SetEnabled(false);
+    }
     const N5cHandle event = N5cHandle::New<N5cTable>();
     event.Member("type").Set("ShipChanged");
     vm->PostEvent(event);

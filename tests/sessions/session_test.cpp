@@ -191,14 +191,14 @@ TEST(OtherSide, DISABLED_Monitor) {
         GameApp& game = monitor.Game();
         for (const std::string place : {"Terna", "Shards"}) {
             const auto seesHost = [&] {
-                return game.starSystem->GetDescription()->Name == place.c_str() &&
+                return game.starSystem && game.starSystem->GetDescription()->Name == place.c_str() &&
                        game.multiplayer.followedObject;
             };
             player.WaitUntil(seesHost, 200);
             ASSERT_TRUE(seesHost());
             player.Wait(30);
             player.Photograph(place + ".png");
-            player.WaitUntil(seesHost, 200); // nobody steers him: he may hit a rock behind the gate, and comes back
+            ASSERT_TRUE(seesHost()); // still: nothing here has rammed him
             N5mMatrix eye;
             N5mMatrix::Inverse(eye, game.camera.eyeTransform);
             N5mVector ahead;
@@ -222,7 +222,14 @@ TEST(Session, ShowsTheHostsShipOnFurtherMonitors) {
         player.WaitUntil([&] { return host.Hears("monitor: seen"); }, 200);
         player.Photograph("host.png");
         host.Game().requests.gate = "Terna Gate";
-        player.WaitUntil([&] { return host.CountLines("monitor: seen") == 2; }, 200);
+        player.WaitUntil([&] { return host.Game().requests.gate.empty() && host.Game().playerShip; }, 200);
+        const TVector<double> exit = host.Ship().GetPosition();
+        player.WaitUntil(
+            [&] {
+                host.Ship().SetPosition(exit); // he flies on, and there are rocks ahead
+                return host.CountLines("monitor: seen") == 2;
+            },
+            200);
         player.Photograph("host in the shards.png");
         host.GoToMenu();
         EXPECT_EQ(monitor.Wait(), 0);
