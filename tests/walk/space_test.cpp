@@ -106,7 +106,8 @@ TEST(Space, HasShowersInTheShardsAndWhatSweepsThem) {
 TEST(Space, HasTradersWhoDockAndGuardsWhoLandAndStart) {
     Travel([](Player& player, Traveller& traveller) {
         traveller.Run(
-            "getWorker('Trader').position = beside(scenario.findObject('Harbour'), 3000, 500, 4000);"
+            "getWorker('Trader').position = beside(scenario.findObject('Harbour'), 0, 0, 2500);"
+            "turnTo(getWorker('Trader'), scenario.findObject('Harbour').position);"
             "getWorker('Guard').position = beside(scenario.findObject('Free Port'), 1000, 1500, 2500);"
             "scenario.playerShip.godsMode = 1; turnTo(scenario.playerShip, "
             "scenario.findObject('Harbour').position);");

@@ -15,7 +15,8 @@ public:
         pilot.StartNewGame();
         player.WaitUntil([] { return MyShip().IsLoaded(); }, 120);
         Run("scenario.Mara.hangUp(); scenario.findObject('Intruder').delete();"
-            "scenario.startMission('Missions/OpenWorld.n5c', 0);");
+            "scenario.startMission('Missions/OpenWorld.n5c', 0);"
+            "scenario.enableAllEnters(true);"); // it has closed them
         player.WaitUntil([] { return Game().scenario->GetMissionTitle() == "Free flight"; });
         Game().clock.fixedStepMode = true;
         Game().clock.fixedStep = 0.08f;
