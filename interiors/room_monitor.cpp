@@ -7,6 +7,7 @@
 #include "interiors/room.h"
 #include "interiors/screen_surface.h"
 #include "people/character.h"
+#include "platform/clock.h"
 #include "platform/graphics/held.h"
 #include "world/read_values.h"
 
@@ -40,6 +41,11 @@ public:
     void Draw(DWORD flags, DrawExtra) override {
         if (flags != 0 || !target || !eye)
             return;
+        room.people.WatchThoseFarAway();
+        const double now = ClockSeconds();
+        if (now - drawn < PictureTime)
+            return;
+        drawn = now;
         const KeptStates states;
         const RenderTargetScope scope(*GetPicture());
         DevGetDevice()->SetDepthStencilSurface(depth.Get()); // the room is half drawn on the other one
@@ -55,10 +61,12 @@ public:
 
 private:
     static constexpr UINT Size = 512;
+    static constexpr double PictureTime = 1 / 20.0; // seconds that one is shown: people move slowly
 
     RenderTargetSet* const target;
     graphics::Held<IDirect3DSurface9> depth;
     std::optional<N5tView> eye;
+    double drawn = 0;
 };
 
 class Monitor final : public RoomObject {

@@ -42,6 +42,11 @@ bool IsInView(const RoomPeople::Person& person) {
     return frustum.TestSphere(root->centre, root->radius) != 0;
 }
 
+bool IsFarAway(const RoomPeople::Person& person) {
+    constexpr float far = 500; // metres from the middle of the room
+    return person.GetPlace().t.Length() > far;
+}
+
 } // namespace
 
 // ---- One of them
@@ -213,11 +218,14 @@ void RoomPeople::DrawAgain(const DrawCallback& callback) const {
         }
 }
 
-void RoomPeople::DrawThoseFarAway() {
-    constexpr float far = 500; // metres from the middle of the room
+void RoomPeople::WatchThoseFarAway() {
     for (const auto& person : people)
-        if (N5tNode* const root = person->scene.firstRoot; root && person->GetPlace().t.Length() > far) {
-            person->isSeen = true; // and moves
+        person->isSeen |= IsFarAway(*person);
+}
+
+void RoomPeople::DrawThoseFarAway() {
+    for (const auto& person : people)
+        if (N5tNode* const root = person->scene.firstRoot; root && IsFarAway(*person)) {
             room.lights.ApplyToPerson(person->GetHead());
             DevPushWorldMatrix(person->GetPlace(), 0);
             root->Draw(DrawWithCallback | DrawUnculled, &DrawWithHair);
@@ -225,10 +233,11 @@ void RoomPeople::DrawThoseFarAway() {
         }
 }
 
+// Far away no shadow falls into the room.
 std::vector<LightProjector::Caster> RoomPeople::GetCasters() const {
     std::vector<LightProjector::Caster> casters;
     for (const auto& person : people)
-        if (N5tNode* const root = person->scene.firstRoot) {
+        if (N5tNode* const root = person->scene.firstRoot; root && !IsFarAway(*person)) {
             const N5mMatrix place = person->GetPlace();
             N5mVector centre = root->centre;
             centre.TransformPointSelf(place);

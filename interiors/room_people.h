@@ -50,7 +50,8 @@ public:
     void Update(); // how they move
     void Draw();
     void DrawAgain(const DrawCallback& callback) const; // whoever is seen, in another way
-    void DrawThoseFarAway();                            // whom a camera watches
+    void WatchThoseFarAway();                           // through a camera: they move
+    void DrawThoseFarAway();
     void DrawSpots(); // a soft shadow below everybody, where there are no better ones
     std::vector<LightProjector::Caster> GetCasters() const;
     static void DrawForPicking(Person& person);
