@@ -19,7 +19,8 @@ void LandAt(Player& player, Traveller& traveller, const std::string& building) {
     player.Press(land);
     const auto hovers = [] {
         const AutoLanding* const landing = Pilot::Ship().GetAI().FindAutoLanding();
-        return landing && landing->GetAction() == AutoLanding::Hover;
+        constexpr float low = 40; // metres; on the way down from higher up the key means something else
+        return landing && landing->GetAction() == AutoLanding::Hover && Pilot::Ship().altitude < low;
     };
     player.WaitUntil([&] { return hovers() || traveller.IsTrue("scenario.playerShip.landed"); }, 120);
     if (hovers())
