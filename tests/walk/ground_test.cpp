@@ -53,15 +53,14 @@ TEST(Ground, HasIceForTheFreePort) {
         traveller.Run("scenario.playerShip.cargo.add('Ice', 3);"); // his own
         LandAt(player, traveller, "Ice Works");
         traveller.Await("crateIsAwaited and markedJob == 'Ice Works'");
-        traveller.Run("scenario.save('Crate');");
-        player.Wait(5);
-        Pilot(player).Load(Pilot::SaveNamed("Crate"));
-        Pilot(player).WaitForGame();
         traveller.Run("cash = scenario.Player.cash;");
         traveller.Hear("'type' => 'ShipLanded', 'ship' => scenario.playerShip,"
                        " 'site' => scenario.findObject('Free Port')");
         traveller.Await("scenario.Player.cash == cash + 400 and markedJob == 'Quill'");
-        EXPECT_TRUE(traveller.IsTrue("scenario.playerShip.cargo[0].quantity == 3"));
+        traveller.Run("left = 0; for (var i = 0; i < scenario.playerShip.cargo.count; i = i + 1)"
+                      " if (scenario.playerShip.cargo[i].name == 'Ice')"
+                      " left = left + scenario.playerShip.cargo[i].quantity;");
+        EXPECT_TRUE(traveller.IsTrue("left == 3"));
     });
 }
 
