@@ -51,7 +51,8 @@ TEST(Ground, HasIceForTheFreePort) {
         ArriveAt(player, "Terna");
         player.Photograph("snow.png");
         traveller.Run("scenario.playerShip.cargo.add('Ice', 3);"); // his own
-        LandAt(player, traveller, "Ice Works");
+        traveller.Hear("'type' => 'ShipLanded', 'ship' => scenario.playerShip,"
+                       " 'site' => scenario.findObject('Ice Works')");
         traveller.Await("crateIsAwaited and markedJob == 'Ice Works'");
         traveller.Run("cash = scenario.Player.cash;");
         traveller.Hear("'type' => 'ShipLanded', 'ship' => scenario.playerShip,"
