@@ -72,9 +72,11 @@ void Character::EndTalk() { HangUp(); }
 void Character::ResumeCall(Character& other, std::deque<SpokenLine> unsaid) {
     if (GetRoom())
         return;
+    const N5cHandle next = std::exchange(dialog, {}); // for another call
     Dial(other);
     if (GetPeer() && GetLine() == Line::Calling)
         GetPeer()->PickUp();
+    dialog = next;
     if (talking)
         lines = std::move(unsaid);
 }

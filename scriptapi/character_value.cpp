@@ -122,7 +122,8 @@ N5cHandle ResumeCall(Character& one, const CallArguments& arguments) {
 // Null while the player talks with somebody else, whose answers are none of his.
 PlayerClient* FindPhoneOfPlayer(const Character& one) {
     PlayerClient* const phone = one.GetPeople().game.phone.get();
-    return phone && phone->GetPeer() == &one ? phone : nullptr;
+    const bool isOnTheLine = phone && (phone->GetPeer() == &one || &one == &one.GetPeople().GetPlayer());
+    return isOnTheLine ? phone : nullptr;
 }
 
 N5cHandle ClearAnswers(Character& one, const CallArguments&) {

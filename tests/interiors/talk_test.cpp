@@ -236,11 +236,12 @@ TEST_F(Calls, ThatAScriptLeadsGoOnInASavedGame) {
     Phone().TakeKey();
     Run("scenario.Tovi.say('work');");
     Pass(0.2);
-    Run("scenario.Tovi.addToList('Wait!'); scenario.Tovi.say('bye');");
+    Run("scenario.Tovi.addToList('Wait!'); scenario.Tovi.say('bye'); scenario.Tovi.dialog = 'talk';");
     const std::string saved = Save();
     Load(saved);
     EXPECT_EQ(Save(), saved);
     EXPECT_EQ(Get("scenario.Tovi.inConversation()"), "1");
+    EXPECT_EQ(Get("scenario.inDialog()"), "0") << "that is for the next call";
     Pass(0.1);
     ASSERT_FALSE(Phone().GetConversation().empty());
     EXPECT_EQ(LastLine(), "Work's done.");
@@ -249,6 +250,8 @@ TEST_F(Calls, ThatAScriptLeadsGoOnInASavedGame) {
     EXPECT_EQ(Phone().GetAnswers(), std::vector<N5String>{"Wait!"});
     Run("scenario.Mara.addToList('Hello?'); scenario.Mara.clearList();");
     EXPECT_EQ(Phone().GetAnswers().size(), 1u) << "she isn't on the line";
+    Run("scenario.Player.addToList('Bye, then.');");
+    EXPECT_EQ(Phone().GetAnswers().size(), 2u) << "his own words";
     Run("scenario.Tovi.hangUp();");
     EXPECT_EQ(Phone().GetLine(), Client::Line::Idle);
 }
