@@ -29,7 +29,7 @@ public:
     bool IsDestroyed() const { return destroyed; }
     void LaunchShip(Ship& ship); // out of its rooms, over the exit
     // On a free place, or over the exit when there is none. Players of a session who arrive at the same time
-    // don't know of each other yet: each begins to look at the place of his number.
+    // don't know of each other yet: each counts the free places up to his number.
     void ParkShip(Ship& ship, int playerNumber = 0);
 
     Weapons weapons;

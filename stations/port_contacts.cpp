@@ -60,7 +60,14 @@ void Port::FindParkedShips(const Ship& newcomer) {
 void Port::ParkShip(Ship& ship, int playerNumber) {
     UpdatePlacement(true);
     FindParkedShips(ship);
-    ship.SetPosition(ToLocation(GetParkingPlacePosition(playerNumber % GetParkingPlaceCount())));
+    std::vector<int> vacant;
+    for (int i = 0; i < GetParkingPlaceCount(); ++i)
+        if (const LiveObject* const parked = GetParkedShip(i); !parked || parked == &ship)
+            vacant.push_back(i);
+    if (!vacant.empty()) {
+        const int chosen = vacant[static_cast<std::size_t>(playerNumber) % vacant.size()];
+        ship.SetPosition(ToLocation(GetParkingPlacePosition(chosen)));
+    }
     const int place = AssignParkingPlace(ship);
     if (place == NoPlace)
         return LaunchShip(ship);

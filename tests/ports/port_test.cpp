@@ -223,7 +223,7 @@ TEST_F(Ports, ParkNobodyInAnother) {
     TVector<double> places[2];
     for (const int player : {0, 1}) { // of a session, each on his own machine
         first.SetPosition({});
-        second.SetPosition({});
+        second.SetPosition(place); // somebody whom both know
         game->RemoveTask(port);
         Build();
         port->ParkShip(first, player);
