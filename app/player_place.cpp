@@ -58,6 +58,7 @@ void GameApp::CreatePlayerShip() {
     if (multiplayer.IsFurtherMonitor()) { // it goes where the host's ship is, which it would ram
         ship->SetPhysicsEnabled(false);
         ship->SetEnabled(false);
+        ship->GetShipRecord()->GodsMode = 1;
     }
     const N5cHandle event = N5cHandle::New<N5cTable>();
     event.Member("type").Set("ShipChanged");

@@ -256,7 +256,7 @@ bool Ship::TestSegment(const TVector<double>& from, const TVector<double>& end, 
     // As the ship saw the shot come while it flew itself.
     const TVector<double> start = from + Widen(GetVelocity() * hit.duration);
     N5tNode* const model = GetModelNode();
-    if (exploded || !(kinds & CollidesAsShip) || !IsLoaded())
+    if (!IsEnabled() || !(kinds & CollidesAsShip) || !IsLoaded())
         return false;
     if (!model) {
         if (!IntersectSegmentSphere(GetPosition(), GetDimensions().Length() / 7, start, end, hit.point,

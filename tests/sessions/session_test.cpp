@@ -204,6 +204,13 @@ TEST(OtherSide, DISABLED_Monitor) {
             N5mVector ahead;
             game.multiplayer.followedObject->GetOrientation().RotateVector(ahead, {0, 0, 1});
             EXPECT_NEAR(eye.z.DotWith(ahead), 0, 0.1f) << place;
+            const TVector<double> ship = game.multiplayer.followedObject->GetPosition(),
+                                  side = Widen(100 * ahead);
+            RayHit hit;
+            EXPECT_FALSE(Collidable::RayCastAll(ship + side, ship, hit,
+                                                dynamic_cast<Collidable*>(game.multiplayer.followedObject),
+                                                CollidesAsShip))
+                << "a shot that is meant for him";
             monitor.Tell("monitor: seen");
         }
         player.WaitUntil([&] { return game.menu != nullptr; }, 200);
