@@ -14,9 +14,11 @@ public:
         , doubleClickCommand(doubleClickCommand) {}
 
     void OnLeftButtonDown(float x, float y) override {
+        const WeakReference<DoubleClickListBox> self = this;
         const int before = GetSelection();
         N5wListBox::OnLeftButtonDown(x, y);
-        selectionChanged = GetSelection() != before;
+        if (self) // whoever heard of it may have deleted it
+            selectionChanged = GetSelection() != before;
     }
     void OnLeftDoubleClick(float, float) override {
         if (!std::exchange(selectionChanged, false))

@@ -2,7 +2,9 @@
 #include "engine/gui/edit_box.h"
 #include "engine/gui/hint.h"
 #include "engine/gui/progress_bar.h"
+#include "mainmenu/double_click_list.h"
 #include "tests/gui/controls_page.h"
+#include "tests/gui/keys.h"
 
 namespace {
 
@@ -77,4 +79,62 @@ TEST_F(ControlsSample, IsDrawnAndSendsWhatTheMouseAndTheKeysDo) {
     };
     for (const auto& [x, y, colour, what] : points)
         EXPECT_EQ(picture.At(x, y), colour) << what;
+}
+
+// Whoever hears of a control may close the page, or take away what the control stands on.
+TEST_F(ControlsSample, MayGoWithWhateverHoldsIt) {
+    constexpr N5wRectangle place = {10, 40, 10, 30};
+    const N5wListBoxLook listLook = {.font = &font,
+                                     .rowHeight = 0.04f,
+                                     .texture = nullptr,
+                                     .textureRectangle = Whole,
+                                     .scrollBar = ScrollBarLook(-1),
+                                     .scrollBarWidth = 4};
+    const std::pair<const char*, std::function<N5wWindow*()>> controls[] = {
+        {"button", [&] { return new N5wButton(0, "", place, Whole, 1, nullptr, look); }},
+        {"caption",
+         [&] { return new N5wButtonWithText(0, "", place, Whole, 1, nullptr, look, &font, {White}); }},
+        {"radio", [&] { return new N5wRadioButton(0, "", place, Whole, 1, nullptr, look, &font, {White}); }},
+        {"text",
+         [&] {
+             return new N5wTextButton(0, "", place, 1, nullptr, &font, White, White, N5wAlign::Start,
+                                      {White});
+         }},
+        {"held", [&] { return new N5wButtonFC(0, "", place, Whole, 1, 2, nullptr, look); }},
+        {"switch", [&] { return new N5wCheckBox(0, "", place, Whole, 1, nullptr, look); }},
+        {"list", [&] { return new N5wListBox(0, "", place, 1, nullptr, listLook); }},
+        {"saves", [&] { return new DoubleClickListBox(0, "", place, 1, nullptr, listLook, 2); }},
+        {"slider", [&] { return new N5wScrollBar(0, "", place, ScrollBarLook(5)); }},
+        {"edit", [&] { return new N5wEditBox(0, "", place, place, &font, White, Whole, nullptr); }},
+    };
+    enum Doomed { Itself, Holder, Page };
+    enum Reason { ItsCommand, ItsKey, Focus };
+    for (const auto& [name, make] : controls)
+        for (const Doomed doomed : {Itself, Holder, Page})
+            for (const Reason reason : {ItsCommand, ItsKey, Focus}) {
+                MoveTo(50, 50);
+                auto* const holder = Add(new N5wWindow(0, "", {0, 45, 0, 45}));
+                const WeakReference<N5wWindow> control = make(), lastPage = page;
+                holder->AddChild(control.Get());
+                (reason == Focus ? page->doomedByFocus : page->doomed) = doomed == Itself   ? control.Get()
+                                                                         : doomed == Holder ? holder
+                                                                                            : page;
+                if (reason == ItsKey) {
+                    MoveTo(20, 20);
+                    Type({Enter, Space});
+                } else {
+                    Click(20, 20);
+                    Click(20, 20);
+                }
+                InjectInput(InputKind::Mouse, 8, 120);
+                input.ReadEvents();
+                const std::string_view kind = name;
+                const bool tells =
+                    reason == Focus ||
+                    (kind != "slider" && kind != "edit" &&
+                     (reason != ItsKey || (kind != "held" && kind != "list" && kind != "saves")));
+                EXPECT_EQ(!control, tells) << name << " " << doomed << " " << reason;
+                delete lastPage.Get();
+                OpenPage();
+            }
 }

@@ -18,9 +18,11 @@ public:
         commands += std::to_string(command) + " ";
         delete std::exchange(doomed, nullptr);
     }
+    void OnFocusLost() override { delete std::exchange(doomedByFocus, nullptr); }
 
     std::string commands;
     N5wWindow* doomed = nullptr; // by the next command
+    N5wWindow* doomedByFocus = nullptr;
 };
 
 class NotedSound : public N5wSound {
@@ -64,6 +66,9 @@ protected:
         N5wSetActiveSystem(system.get());
         input.SetEventCallback({system->inputCallback, system.get()});
         input.ReadEvents();
+        OpenPage();
+    }
+    void OpenPage() {
         page = new CommandPage;
         system->AddChildUnparented(page);
         N5wSetFocus(page);
