@@ -109,10 +109,15 @@ void GroundMateriel::TakeNextFromList() {
 }
 
 void GroundMateriel::LaunchPhotoRocket() {
+    owesPhoto = false;
     for (int i = 0; i < weapons.Count(); ++i) {
         Weapon& weapon = weapons[i];
         if (!IsPhotoRocket(weapon))
             continue;
+        if (weapon.GetReadiness() < 1) { // a vehicle that has just come has to load it first
+            owesPhoto = true;
+            continue;
+        }
         TVector<double> up;
         TVector<double>::GetNormalized(up, GetPosition());
         weapon.SetActivated(true);
@@ -131,6 +136,8 @@ void GroundMateriel::Update() {
     if (!IsLoaded() || IsBusy() || IsBeingRemoved() || !record || !GetType())
         return;
     weapons.Update();
+    if (owesPhoto)
+        LaunchPhotoRocket();
     const bool fights = order != Move && record->Hostility != Neutral;
     if (!fights)
         weapons.StopAll();

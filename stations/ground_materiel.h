@@ -59,4 +59,5 @@ private:
     std::vector<WeakReference<dmLocationObject>> list;
     LiveObjectPointer target;
     float targetTime = 0; // seconds
+    bool owesPhoto = false;
 };

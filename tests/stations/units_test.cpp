@@ -146,6 +146,17 @@ TEST_F(Site, VehiclesShootAtEachOther) {
     EXPECT_EQ(TakeEvents(), "ObjectDestroyed ");
 }
 
+TEST_F(Site, VehiclesLaunchTheirPhotoRocketWhenItIsLoaded) {
+    auto type = MakeArmedType(*game->world);
+    const auto* crawler = dynamic_cast<const dmGroundMaterielInfo*>(game->world->FindEquipment("Crawler"));
+    type->WeaponPorts = crawler->WeaponPorts;
+    type->Weapons = crawler->Weapons;
+    AddRecord<dmGroundMateriel>("Tank", std::move(type), "Mine Guard");
+    Bring<GroundMateriel>("Tank").LaunchPhotoRocket();
+    Wait(3);
+    EXPECT_EQ(TakeEvents(), "RocketFired ");
+}
+
 TEST_F(Site, VehiclesGoOnWithTheirOrdersInASavedGame) {
     auto type = MakeArmedType(*game->world);
     type->Velocity = 20;
