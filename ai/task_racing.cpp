@@ -7,13 +7,11 @@
 #include "objects/physics/body_frame.h"
 #include "objects/track.h"
 #include "ships/ship.h"
-#include "ships/ship_parts.h"
 #include "world/location.h"
 #include "world/ship.h"
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <numbers>
 
 namespace {
@@ -159,13 +157,6 @@ void TaskRacing::Avoid(const Rails& rails, float wanted, float time) {
     }
 }
 
-// Without burning in this air.
-static float GetFastest(Ship& ship) {
-    const float heat =
-        ship.GetParts().air.explosionTemperature * ship.GetExtraEngine().airResistance.Length();
-    return heat > 0 ? std::sqrt(9 / heat) : std::numeric_limits<float>::max();
-}
-
 void TaskRacing::PlaceShip(const Rails& rails) const {
     Ship& ship = GetShip();
     ship.SetPosition(rails.point + Widen(GetRingPoint(rails.up, rails.right, angle)));
@@ -179,7 +170,7 @@ void TaskRacing::PlaceShip(const Rails& rails) const {
     }
     ship.SetPhysicsEnabled(false); // the engines would take it off its rails: they only burn
     ship.GetEngine(FwdPlanetary).current = ship.GetEngine(FwdPlanetary).maximum;
-    ship.SetVelocity(rails.ahead * std::min(speed, GetFastest(ship)));
+    ship.SetVelocity(rails.ahead * std::min(speed, ship.GetRacingSpeed()));
 }
 
 bool TaskRacing::Step() {

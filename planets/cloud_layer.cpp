@@ -127,16 +127,9 @@ void CloudLayer::Heap(const TVector<double>& middle, const std::vector<Puff>& ki
     }
 }
 
-void CloudLayer::LayCorners(const BodyView& view, const TVector<double>& origin) {
-    struct Seen {
-        N5mVector place; // from the origin
-        float distance;
-        const Placed* placed;
-    };
-    const TVector<double> camera = view.camera * 1000;
-    TVector<double> up;
-    TVector<double>::GetNormalized(up, camera);
-    const Axes axes = AxesAt(up);
+// The farthest first.
+std::vector<CloudLayer::Seen> CloudLayer::FindSeen(const TVector<double>& camera,
+                                                   const TVector<double>& origin) {
     std::vector<Seen> seen;
     inside = 0;
     for (const Placed& each : puffs) {
@@ -148,7 +141,15 @@ void CloudLayer::LayCorners(const BodyView& view, const TVector<double>& origin)
     std::sort(seen.begin(), seen.end(), [](const Seen& a, const Seen& b) { return a.distance > b.distance; });
     if (seen.size() > MostPuffs)
         seen.erase(seen.begin(), seen.end() - MostPuffs);
+    return seen;
+}
 
+void CloudLayer::LayCorners(const BodyView& view, const TVector<double>& origin) {
+    const TVector<double> camera = view.camera * 1000;
+    TVector<double> up;
+    TVector<double>::GetNormalized(up, camera);
+    const Axes axes = AxesAt(up);
+    const std::vector<Seen> seen = FindSeen(camera, origin);
     const N5mVector eye = (camera - origin).ToFloat(), above = up.ToFloat();
     std::vector<LandVertex> corners;
     corners.reserve(4 * seen.size());

@@ -34,8 +34,14 @@ private:
         bool isSpare; // not seen from far away
         float part;   // that is left of it beside a mountain
     };
+    struct Seen {
+        N5mVector place; // from the origin
+        float distance;
+        const Placed* placed;
+    };
     void Follow(const TVector<double>& camera);
     void Heap(const TVector<double>& middle, const std::vector<Puff>& kind);
+    std::vector<Seen> FindSeen(const TVector<double>& camera, const TVector<double>& origin);
     void LayCorners(const BodyView& view, const TVector<double>& origin);
 
     const GroundMap& map;

@@ -18,13 +18,6 @@ constexpr int Blend = 12; // cells at the edge in which a grid becomes like the 
 
 int RoundToEven(double value) { return 2 * static_cast<int>(std::floor(value / 2 + 0.5)); }
 
-// What shaders take for the height: the beach goes on for some way, so that the coast stays where it is in
-// cells that are larger than it.
-double GetShadedHeight(const GroundMap::Surface& ground) {
-    constexpr double inland = 40; // metres
-    return std::lerp(ground.coast, ground.height, std::clamp(ground.coast / inland, 0.0, 1.0));
-}
-
 // The sea's own ground dips a little beside a beach: so the waves, which are drawn over it, end where the
 // beach does and not at the corners of cells. Far away, where depths are too coarse for that, the beach is
 // lifted out of them.
@@ -148,11 +141,44 @@ void LandLattice::Move(Grid& grid, int middleX, int middleY) {
     grid.y = middleY;
 }
 
+// A grid as it is drawn, with one more point on each side.
+struct LandLattice::Shape {
+    std::vector<GroundMap::Surface> ground = std::vector<GroundMap::Surface>(Row * Row);
+    std::vector<N5mVector> places = std::vector<N5mVector>(Row * Row); // from the origin
+
+    static std::size_t Index(int x, int y) { return static_cast<std::size_t>((y + 1) * Row + x + 1); }
+    const GroundMap::Surface& GroundAt(int x, int y) const { return ground[Index(x, y)]; }
+    const N5mVector& PlaceOf(int x, int y) const { return places[Index(x, y)]; }
+    float GetShadedHeight(int x, int y) const;
+
+private:
+    bool IsAtSea(int x, int y) const;
+};
+
 void LandLattice::Build(Grid& grid) {
+    const Shape shape = FindShape(grid);
+    std::vector<LandVertex> vertices = MakeVertices(grid, shape);
+    SplitMap(grid, vertices);
+    if (!grid.vertices) {
+        grid.vertices = MakeVertexBuffer(vertices);
+    } else {
+        void* data = nullptr;
+        DevLockBuffer(grid.vertices.get(), data);
+        std::memcpy(data, vertices.data(), vertices.size() * sizeof(LandVertex));
+        DevUnlockBuffer(grid.vertices.get());
+    }
+    DescribeBlocks(grid, shape, vertices);
+    grid.built = true;
+}
+
+// In cells; negative outside.
+static int GetWayToEdge(int x, int y) { return std::min(std::min(x, y), std::min(Cells - x, Cells - y)); }
+
+// Towards its edge the grid takes the heights of the next one, which knows every second point.
+LandLattice::Shape LandLattice::FindShape(Grid& grid) const {
     const int left = grid.x - Cells / 2, low = grid.y - Cells / 2;
-    const auto index = [](int x, int y) { return static_cast<std::size_t>((y + 1) * Row + x + 1); };
     const auto sampleAt = [&](int x, int y) -> Sample& {
-        Sample& sample = grid.samples[index(x, y)];
+        Sample& sample = grid.samples[Shape::Index(x, y)];
         if (sample.up == TVector<double>())
             Find(sample, (left + x) * grid.cell, (low + y) * grid.cell);
         return sample;
@@ -169,69 +195,78 @@ void LandLattice::Build(Grid& grid) {
             sample.coarse = map.SurfaceAt(sample.onMap, grid.cell * 2);
         return *sample.coarse;
     };
-
-    // Towards its edge the grid takes the heights of the next one, which knows every second point.
-    std::vector<GroundMap::Surface> drawn(Row * Row);
-    const auto edge = [](int x, int y) { return std::min(std::min(x, y), std::min(Cells - x, Cells - y)); };
     const auto blend = [](GroundMap::Surface& ground, const GroundMap::Surface& a,
                           const GroundMap::Surface& b, int inside) {
         const double own = static_cast<double>(inside) / Blend;
         ground.height = std::lerp((a.height + b.height) / 2, ground.height, own);
         ground.coast = std::lerp((a.coast + b.coast) / 2, ground.coast, own);
     };
+
+    Shape shape;
     for (int y = -1; y <= Points; ++y)
         for (int x = -1; x <= Points; ++x) {
-            const int inside = edge(x, y);
-            GroundMap::Surface& ground = drawn[index(x, y)];
+            const int inside = GetWayToEdge(x, y);
+            GroundMap::Surface& ground = shape.ground[Shape::Index(x, y)];
             ground = inside < 0 ? coarseAt(x, y) : fineAt(x, y);
             if (inside >= 0 && inside < Blend && x % 2 == 0 && y % 2 == 0)
                 blend(ground, coarseAt(x, y), coarseAt(x, y), inside);
         }
     for (int y = 0; y <= Cells; ++y)
         for (int x = 0; x <= Cells; ++x)
-            if (const int inside = edge(x, y); inside < Blend && (x % 2 || y % 2))
-                blend(drawn[index(x, y)], drawn[index(x - x % 2, y - y % 2)],
-                      drawn[index(x + x % 2, y + y % 2)], inside);
-    std::vector<N5mVector> positions(Row * Row);
+            if (const int inside = GetWayToEdge(x, y); inside < Blend && (x % 2 || y % 2))
+                blend(shape.ground[Shape::Index(x, y)], shape.GroundAt(x - x % 2, y - y % 2),
+                      shape.GroundAt(x + x % 2, y + y % 2), inside);
     for (int y = -1; y <= Points; ++y)
         for (int x = -1; x <= Points; ++x) {
-            const double own = std::clamp(static_cast<double>(edge(x, y)) / Blend, 0.0, 1.0);
-            const std::size_t i = index(x, y);
-            positions[i] = PlaceAt(grid.samples[i].up, drawn[i], grid.cell * (2 - own));
+            const double own = std::clamp(static_cast<double>(GetWayToEdge(x, y)) / Blend, 0.0, 1.0);
+            const std::size_t i = Shape::Index(x, y);
+            shape.places[i] = PlaceAt(grid.samples[i].up, shape.ground[i], grid.cell * (2 - own));
         }
-    const auto at = [&](int x, int y) { return positions[index(x, y)]; };
+    return shape;
+}
 
-    // Between land and sea the beach alone counts, however large cells are: else the coast would have teeth.
-    // At its edge a grid has the next one's cells, which are twice as large.
-    const auto isAtSea = [&](int x, int y) {
-        const double next = edge(x, y) == 0 ? 2 : 1, here = drawn[index(x, y)].coast;
-        for (const auto& [right, ahead] : {std::pair{1, 0}, {0, 1}, {1, 1}, {-1, 0}, {0, -1}, {-1, -1}})
-            if (here + next * (drawn[index(x + right, y + ahead)].coast - here) < 0)
-                return true;
-        return false;
-    };
-    const auto shadedAt = [&](int x, int y) {
-        const GroundMap::Surface& ground = drawn[index(x, y)];
-        return isAtSea(x, y) ? ground.coast : GetShadedHeight(ground);
-    };
+// Between land and sea the beach alone counts, however large cells are: else the coast would have teeth.
+// At its edge a grid has the next one's cells, which are twice as large.
+bool LandLattice::Shape::IsAtSea(int x, int y) const {
+    const double next = GetWayToEdge(x, y) == 0 ? 2 : 1, here = GroundAt(x, y).coast;
+    for (const auto& [right, ahead] : {std::pair{1, 0}, {0, 1}, {1, 1}, {-1, 0}, {0, -1}, {-1, -1}})
+        if (here + next * (GroundAt(x + right, y + ahead).coast - here) < 0)
+            return true;
+    return false;
+}
+
+// What shaders take for the height: the beach goes on for some way, so that the coast stays where it is in
+// cells that are larger than it.
+float LandLattice::Shape::GetShadedHeight(int x, int y) const {
+    constexpr double inland = 40; // metres
+    const GroundMap::Surface& here = GroundAt(x, y);
+    return static_cast<float>(
+        IsAtSea(x, y) ? here.coast
+                      : std::lerp(here.coast, here.height, std::clamp(here.coast / inland, 0.0, 1.0)));
+}
+
+std::vector<LandVertex> LandLattice::MakeVertices(const Grid& grid, const Shape& shape) const {
+    const int left = grid.x - Cells / 2, low = grid.y - Cells / 2;
+    const GroundMap::Place start = GetReliefStart();
     std::vector<LandVertex> vertices;
     vertices.reserve(MostPoints);
     for (int y = 0; y <= Cells; ++y)
         for (int x = 0; x <= Cells; ++x) {
-            const Sample& sample = grid.samples[index(x, y)];
+            const Sample& sample = grid.samples[Shape::Index(x, y)];
             N5mVector normal;
-            (at(x, y + 1) - at(x, y - 1)).Cross(normal, at(x + 1, y) - at(x - 1, y));
+            (shape.PlaceOf(x, y + 1) - shape.PlaceOf(x, y - 1))
+                .Cross(normal, shape.PlaceOf(x + 1, y) - shape.PlaceOf(x - 1, y));
             NormalizeFloatVector(normal, normal);
             if (Widen(normal).DotWith(sample.up) < 0)
                 normal = -normal;
             const GroundMap::Place& on = sample.onMap;
             const double u = on.u - std::round(on.u - onMap.u); // without a jump where the map begins anew
-            vertices.push_back({at(x, y), normal, static_cast<float>(u), static_cast<float>(on.v),
+            vertices.push_back({shape.PlaceOf(x, y), normal, static_cast<float>(u), static_cast<float>(on.v),
                                 static_cast<float>((left + x) * grid.cell + pattern.x),
                                 static_cast<float>((low + y) * grid.cell + pattern.y),
-                                static_cast<float>(shadedAt(x, y))});
+                                shape.GetShadedHeight(x, y)});
             LandVertex& vertex = vertices.back();
-            const GroundMap::Place start = GetReliefStart(), place = OnRelief({u, on.v, on.around});
+            const GroundMap::Place place = OnRelief({u, on.v, on.around});
             vertex.reliefU = static_cast<float>(place.u - start.u);
             vertex.reliefV = static_cast<float>(place.v - start.v);
             if (!kind.hasRelief)
@@ -245,20 +280,15 @@ void LandLattice::Build(Grid& grid) {
             const double narrow = isPolar ? 1 : std::hypot(sample.up.x, sample.up.z);
             vertex.leaning = static_cast<float>(GroundMap::GetLean(place) * narrow);
         }
-    SplitMap(grid, vertices);
-    if (!grid.vertices) {
-        grid.vertices = MakeVertexBuffer(vertices);
-    } else {
-        void* data = nullptr;
-        DevLockBuffer(grid.vertices.get(), data);
-        std::memcpy(data, vertices.data(), vertices.size() * sizeof(LandVertex));
-        DevUnlockBuffer(grid.vertices.get());
-    }
+    return vertices;
+}
+
+void LandLattice::DescribeBlocks(Grid& grid, const Shape& shape, std::span<const LandVertex> vertices) {
     constexpr int side = Cells / BlocksAcross;
     for (int i = 0; i < BlocksAcross * BlocksAcross; ++i) {
         const int column = i % BlocksAcross * side, row = i / BlocksAcross * side;
         Grid::Block& block = grid.blocks[static_cast<std::size_t>(i)];
-        block.middle = at(column + side / 2, row + side / 2);
+        block.middle = shape.PlaceOf(column + side / 2, row + side / 2);
         block.radius = 0;
         block.leastWinter = 1;
         block.mostWinter = -1;
@@ -266,22 +296,22 @@ void LandLattice::Build(Grid& grid) {
         float lowest = 1e9f, highest = -1e9f;
         for (int y = row; y <= row + side; ++y)
             for (int x = column; x <= column + side; ++x) {
-                block.radius = std::max(block.radius, (at(x, y) - block.middle).Length());
+                block.radius = std::max(block.radius, (shape.PlaceOf(x, y) - block.middle).Length());
                 const LandVertex& vertex = vertices[std::size_t(y * Points + x)];
                 block.leastWinter = std::min(block.leastWinter, vertex.winter);
                 block.mostWinter = std::max(block.mostWinter, vertex.winter);
                 lowest = std::min(lowest, vertex.height);
                 highest = std::max(highest, vertex.rough > 0 ? 1e9f : vertex.height);
-                const double coast = drawn[index(x, y)].coast;
+                const double coast = shape.GroundAt(x, y).coast;
                 nearest = std::min(nearest, std::abs(coast));
                 for (const auto& [right, ahead] : {std::pair{1, 0}, {0, 1}})
-                    steepest = std::max(steepest, std::abs(drawn[index(x + right, y + ahead)].coast - coast));
+                    steepest =
+                        std::max(steepest, std::abs(shape.GroundAt(x + right, y + ahead).coast - coast));
             }
         block.hasCoast = nearest < 2 * steepest + 1;
         constexpr float wet = 0.13f, dry = 0.47f; // metres, see "psh\\land.psh"
         block.cover = lowest >= dry ? Cover::Land : highest <= wet ? Cover::Sea : Cover::Shore;
     }
-    grid.built = true;
 }
 
 // Where the next finer grid begins in this one, in cells of this one.

@@ -91,6 +91,10 @@ private:
     void ChooseGrids(double height);
     static void Move(Grid& grid, int middleX, int middleY);
     void Build(Grid& grid);
+    struct Shape;
+    Shape FindShape(Grid& grid) const;
+    std::vector<LandVertex> MakeVertices(const Grid& grid, const Shape& shape) const;
+    static void DescribeBlocks(Grid& grid, const Shape& shape, std::span<const LandVertex> vertices);
     void SplitMap(Grid& grid, std::vector<LandVertex>& vertices) const;
     GroundMap::Place OnRelief(const GroundMap::Place& place) const {
         return kind.hasRelief ? GroundMap::Sway(isPolar ? GroundMap::SeenFromAbove(place) : place) : place;

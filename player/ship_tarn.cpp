@@ -29,7 +29,6 @@
 #include "player/target_keys.h"
 #include "ships/cannon.h"
 #include "ships/ship_docking.h"
-#include "ships/ship_parts.h"
 #include "stations/meteors.h"
 #include "stations/station_kinds.h"
 #include "weaponry/weapons.h"
@@ -143,7 +142,8 @@ void ShipTarn::TakeSeat() {
         views.Load(type->file);
         warnings.Load(type->file);
         IniGetVector(cockpitPlace, type->file, "CABIN", "CabinaDisplacement");
-        IniGetFloat(GetParts().air.explosionTemperature, type->file, "CABIN", "ExplosionTemperature");
+        if (float heat = 0; IniGetFloat(heat, type->file, "CABIN", "ExplosionTemperature"))
+            SetExplosionTemperature(heat);
         IniGetString(cabinSounds, type->file, "CABIN", "CabinaSounds");
         IniGetString(tunnel, type->file, "CABIN", "ParticlesModel");
         MakeCabin(std::string(type->file));

@@ -131,6 +131,8 @@ public:
     float GetAtmosphereHeat() const;   // 1 burns the hull
     void SetAtmoFire(float intensity); // shown whatever the heat is; 0 ends that
     float GetAtmoFire() const;
+    float GetRacingSpeed() const; // metres per second, in this air
+    void SetExplosionTemperature(float temperature);
     void ToggleLandingGear();
     float GetGearPosition() const; // 0 down, 1 up
     void SetGearPosition(float position);

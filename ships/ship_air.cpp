@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 void ShipAir::Update(float time) {
     const float densityBefore = ship.GetExtraEngine().airDensity, heatBefore = heat,
@@ -63,6 +64,11 @@ void ShipAir::LookAround() {
     ship.beltDistance = location ? location->BeltDistance(place) : nowhere;
     const bool amongAsteroids = location && location->GetAsteroids();
     ship.nearSurface = ship.altitude < (amongAsteroids ? 500 : 7000);
+}
+
+float ShipAir::GetRacingSpeed() const {
+    const float heat = explosionTemperature * ship.GetExtraEngine().airResistance.Length();
+    return heat > 0 ? std::sqrt(9 / heat) : std::numeric_limits<float>::max();
 }
 
 float ShipAir::FindHeat(const TarnLocation& location, const TVector<double>& place, float speed) const {

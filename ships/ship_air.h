@@ -13,6 +13,7 @@ public:
 
     void Update(float time);
     void LookAround(); // for a first frame, before which nothing was updated
+    float GetRacingSpeed() const;
 
     float heat = 0;                 // from 1 on it burns the hull
     float explosionTemperature = 0; // the higher, the slower the ship races through air; 0: as it likes

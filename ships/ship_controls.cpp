@@ -153,6 +153,9 @@ void Ship::SetAtmoFire(float intensity) {
 
 float Ship::GetAtmoFire() const { return parts->air.fakeFire ? parts->air.fakeFireIntensity : 0; }
 
+float Ship::GetRacingSpeed() const { return parts->air.GetRacingSpeed(); }
+void Ship::SetExplosionTemperature(float temperature) { parts->air.explosionTemperature = temperature; }
+
 void Ship::ToggleLandingGear() {
     if (IsLoaded())
         parts->gear.Toggle();

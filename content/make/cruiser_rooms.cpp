@@ -155,19 +155,6 @@ std::string MakeBridge() {
     return room.WriteModel("Bridge");
 }
 
-std::string BridgeScreen(const std::string& font) {
-    Canvas screen(256, 128);
-    screen.Fill(BoxRegion(-1, -1, 257, 129),
-                Gradient(0, {0.03f, 0.07f, 0.14f, 1}, 128, {0.01f, 0.03f, 0.06f, 1}));
-    const Lettering large(font, 24), small(font, 13);
-    large.Write(screen, 14, 32, "ALL STATIONS", {0.85f, 0.95f, 1, 1}, 2);
-    const char* lines[] = {"GATES . . . . . . OPEN", "TURRETS . . . . 6 OF 6", "COFFEE . . . . . . LOW"};
-    for (int i = 0; i < 3; ++i)
-        small.Write(screen, 14, 60 + 22 * static_cast<float>(i), lines[i],
-                    i == 2 ? Colour{1, 0.45f, 0.3f, 1} : Colour{0.45f, 0.75f, 0.95f, 1}, 1);
-    return screen.TgaFile();
-}
-
 // ---- The film
 
 constexpr float FilmLength = 9; // seconds
@@ -213,7 +200,8 @@ std::string WriteFilm() {
 
 void MakeCruiserRooms(const Path& content, const Path& game) {
     WriteBytes(game / "Models" / "Textures" / "bridge_screen.tga",
-               BridgeScreen(FindFontFile(content, "Fonts/MainMenu.fnt")));
+               LitScreen(FindFontFile(content, "Fonts/MainMenu.fnt"), {0.45f, 0.75f, 0.95f}, "ALL STATIONS",
+                         {"GATES . . . . . . OPEN", "TURRETS . . . . 6 OF 6"}, "COFFEE . . . . . . LOW"));
     const Path folder = game / "Models" / "Cruiser";
     WriteBytes(folder / "hangar.n5t", MakeHangar());
     WriteBytes(folder / "bridge.n5t", MakeBridge());

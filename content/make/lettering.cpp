@@ -42,6 +42,25 @@ float Lettering::Write(Canvas& canvas, float x, float baseLine, const std::strin
     return x;
 }
 
+std::string LitScreen(const std::string& fontFile, const Colour& light, const char* title,
+                      std::vector<const char*> lines, const char* warning) {
+    constexpr int width = 256, height = 128;
+    Canvas screen(width, height);
+    const Colour glass{0.17f * light.r * light.r, 0.17f * light.g * light.g, 0.17f * light.b * light.b};
+    screen.Fill(BoxRegion(-1, -1, width + 1, height + 1), Gradient(0, glass, height, glass * 0.4f));
+    const Lettering large(fontFile, 24), small(fontFile, 13);
+    constexpr float left = 14;
+    large.Write(screen, left, 33, title, Mix(light, {1, 1, 1}, 0.75f), 2);
+    if (warning)
+        lines.push_back(warning);
+    float baseLine = 61;
+    for (const char* line : lines) {
+        small.Write(screen, left, baseLine, line, line == warning ? Colour{1, 0.45f, 0.3f} : light, 1);
+        baseLine += 22;
+    }
+    return screen.TgaFile();
+}
+
 std::string FindFontFile(const Path& content, const std::string& gameFont) {
     std::istringstream lines(ReadText(content / "text" / "fonts.txt"));
     for (std::string line; std::getline(lines, line);) {

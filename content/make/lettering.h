@@ -4,6 +4,8 @@
 #include "content/make/steps.h"
 
 #include <memory>
+#include <string>
+#include <vector>
 
 // Writes with an installed font into pictures.
 class Lettering {
@@ -19,6 +21,11 @@ private:
     struct Face;
     std::unique_ptr<Face> face;
 };
+
+// A screen that shines in this colour, as a file: a title, and three lines, the last of which may be a
+// warning.
+std::string LitScreen(const std::string& fontFile, const Colour& light, const char* title,
+                      std::vector<const char*> lines, const char* warning = nullptr);
 
 // The installed font that one of the game's fonts is made from.
 std::string FindFontFile(const Path& content, const std::string& gameFont);

@@ -42,7 +42,6 @@ int main(int count, char** words) {
             MakeCabinInstruments(content, game);
         },
         [&] { MakeCabinSurfaces(game); },
-        [&] {},
         [&] {
             MakeShipSounds(game);
             MakeSeatSounds(game);

@@ -278,18 +278,6 @@ std::string Sign(const std::string& font, const std::string& text, int pixels, f
     return sign.TgaFile();
 }
 
-std::string ShopScreen(const std::string& font) {
-    Canvas screen(256, 128);
-    screen.Fill(BoxRegion(-1, -1, 257, 129),
-                Gradient(0, {0.02f, 0.1f, 0.13f, 1}, 128, {0.01f, 0.04f, 0.06f, 1}));
-    const Lettering large(font, 26), small(font, 13);
-    large.Write(screen, 14, 34, "BUY  SELL", {0.85f, 1, 1, 1}, 2);
-    const char* lines[] = {"ROCKETS . . . . . ASK", "GUNS, LOVED ONCE", "NO QUESTIONS, NO RETURNS"};
-    for (int i = 0; i < 3; ++i)
-        small.Write(screen, 14, 62 + 22 * static_cast<float>(i), lines[i], {0.4f, 0.8f, 0.85f, 1}, 1);
-    return screen.TgaFile();
-}
-
 } // namespace
 
 void MakeRooms(const Path& content, const Path& game) {
@@ -302,7 +290,9 @@ void MakeRooms(const Path& content, const Path& game) {
     WriteBytes(textures / "room_floor.tga", TgaFile(FloorTiles()));
     WriteBytes(textures / "window_view.tga", WindowView());
     WriteBytes(textures / "sign_shop.tga", Sign(font, "SECOND HAND", 38, 10));
-    WriteBytes(textures / "shop_screen.tga", ShopScreen(font));
+    WriteBytes(textures / "shop_screen.tga",
+               LitScreen(font, {0.4f, 0.8f, 0.85f}, "BUY  SELL",
+                         {"ROCKETS . . . . . ASK", "GUNS, LOVED ONCE", "NO QUESTIONS, NO RETURNS"}));
     for (const auto& [station, name] :
          {std::pair{"Harbour", "THE LAST AIRLOCK"}, {"Saloon", "THE BEST"}, {"Bottle", "THE BOTTLE"}}) {
         const std::string sign = std::string("sign_") + station + ".tga";

@@ -3,6 +3,7 @@
 #include "ships/ship_parts.h"
 #include "tests/ai/fights.h"
 #include "weaponry/launcher.h"
+#include "weaponry/splash.h"
 #include "weaponry/weapons.h"
 
 // Guns and launchers of the game's own ships.
@@ -181,6 +182,14 @@ TEST_F(Gunnery, DropsBombsThatFallOnTheirNoses) {
     EXPECT_GT(right - left, 3);
     EXPECT_GT(2 * (bottom - top), 3 * (right - left));
     field->game.starSystem.reset();
+}
+
+// Whoever fired it hears of it twice: that it has hit, and that he was hit.
+TEST_F(Gunnery, HurtsItsOwnerOnce) {
+    Ship& ship =
+        field->Add("Ship Kestrel", "Ship", Friend, field->At(0, 0, 0), "", 3, {"Stilet", "Stilet", "Plum"});
+    SplashDamage(ship.GetWeapons()[2], ship.GetPosition(), [](const Collidable&) { return false; });
+    EXPECT_EQ(CountEvents("ShipHit"), 1);
 }
 
 // It goes on to where the target was.
