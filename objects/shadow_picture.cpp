@@ -9,6 +9,7 @@
 namespace {
 
 constexpr UINT pictureSize = 256;
+constexpr float softEdge = 2; // pixels, of what is seen of it
 constexpr DWORD pictureFormat = 21;
 
 N5mVector CrossUnit(const N5mVector& a, const N5mVector& b) {
@@ -119,6 +120,7 @@ void ShadowPicture::DrawCaster(const Cast& cast, unsigned place) const {
     const N5mMatrix placed = cast.toPicture * beside;
     DevPushWorldMatrix(OrientationMatrix(*cast.caster), 0);
     const DrawCallback callback = DrawWithShadowEffect(*casting, placed);
+    const PixelScope pixels(2 * cast.caster->GetModelNode()->radius / pictureSize * softEdge);
     cast.caster->Render(DrawWithCallback | DrawUnculled, &callback);
     DevPopWorldMatrix();
 }

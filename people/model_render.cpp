@@ -83,6 +83,8 @@ IDirect3DTexture9* ModelRender::Render(float time) {
     const DrawCallback drawSkin = [this](N5tNode& node, int code, int pass) {
         return skin->Draw(node, code, pass);
     };
+    constexpr float face = 0.3f; // metres, which fill the picture
+    const PixelScope pixels(face / static_cast<float>(size));
     return Draw(*scene->firstRoot, view.camera, projection, {{0.5f, -1, -0.7f}, {-1, -0.2f, -0.1f}},
                 &drawSkin);
 }

@@ -1,5 +1,7 @@
 #include "content/make/detail_levels.h"
 
+#include "content/make/model_writer.h"
+
 #include <algorithm>
 #include <cmath>
 #include <map>
@@ -76,4 +78,30 @@ LevelledMesh WithLevels(const MeshShape& mesh, float radius, float scale) {
     for (const float cell : steps.cells)
         made.levels.push_back(Coarsened(mesh, cell / scale));
     return made;
+}
+
+// ---- In the file
+
+const char* ChunkOf(const LevelledMesh& mesh) { return mesh.levels.size() > 1 ? "OBJR" : "OBJI"; }
+
+int CountIndices(const LevelledMesh& mesh) {
+    std::size_t triangles = 0;
+    for (const MeshTriangles& level : mesh.levels)
+        triangles += level.size();
+    return static_cast<int>(3 * triangles);
+}
+
+void WriteLevels(ModelWriter& file, const LevelledMesh& mesh) {
+    for (const MeshTriangles& level : mesh.levels)
+        for (const auto& triangle : level)
+            for (const std::uint16_t index : triangle)
+                file.Add(static_cast<std::int16_t>(index));
+    if (mesh.levels.size() < 2)
+        return;
+    file.Add(mesh.nearDistance, mesh.farDistance, static_cast<int>(mesh.levels.size()));
+    int start = 0;
+    for (const MeshTriangles& level : mesh.levels) {
+        file.Add(start, static_cast<int>(level.size()));
+        start += static_cast<int>(3 * level.size());
+    }
 }

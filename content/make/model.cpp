@@ -62,33 +62,18 @@ void WriteMesh(ModelWriter& file, const std::string& name, const Surface& surfac
     constexpr int flags = 0x1 | 0x4 | 0x80; // diffuse, ambient, a vertex declaration
     constexpr ModelColour white{255, 255, 255, 255};
     constexpr int triangleList = 4;
-    const bool hasLevels = mesh.levels.size() > 1;
-    file.Open(hasLevels ? "OBJR" : "OBJI", name.c_str(), bounds.centre, bounds.radius, surface.material,
-              flags, white, white);
+    file.Open(ChunkOf(mesh), name.c_str(), bounds.centre, bounds.radius, surface.material, flags, white,
+              white);
     file.Add(static_cast<int>(surface.textures.size()));
     for (const std::string& texture : surface.textures)
         file.Add((texture.empty() ? "" : "..\\Textures\\" + texture).c_str());
     file.Add(static_cast<int>(std::size(elements)));
     for (const auto& [type, usage, offset] : elements)
         file.Add(std::int16_t(0), offset, type, "DEFAULT", usage, std::uint8_t(0));
-    std::size_t triangles = 0;
-    for (const MeshTriangles& level : mesh.levels)
-        triangles += level.size();
-    file.Add(static_cast<int>(mesh.vertices.size()), static_cast<int>(3 * triangles), triangleList);
+    file.Add(static_cast<int>(mesh.vertices.size()), CountIndices(mesh), triangleList);
     for (const MeshVertex& v : mesh.vertices)
         file.Add(v.position, v.normal, v.u, v.v, v.tangent, v.binormal);
-    for (const MeshTriangles& level : mesh.levels)
-        for (const auto& triangle : level)
-            for (const std::uint16_t index : triangle)
-                file.Add(static_cast<std::int16_t>(index));
-    if (hasLevels) {
-        file.Add(mesh.nearDistance, mesh.farDistance, static_cast<int>(mesh.levels.size()));
-        int start = 0;
-        for (const MeshTriangles& level : mesh.levels) {
-            file.Add(start, static_cast<int>(level.size()));
-            start += static_cast<int>(3 * level.size());
-        }
-    }
+    WriteLevels(file, mesh);
     file.Close();
 }
 

@@ -1,3 +1,4 @@
+#include "content/make/detail_levels.h"
 #include "content/make/model_writer.h"
 #include "content/make/pictures.h"
 #include "content/make/shapes.h"
@@ -389,14 +390,20 @@ std::string PaintFace(const ModelColour& skin) {
     return TgaFile(size, size, pixels);
 }
 
-struct PersonVertex {
-    MeshVertex mesh;
-    Bone bone;
+struct PersonMesh : LevelledMesh {
+    PersonMesh()
+        : LevelledMesh{
+              {}, {Levels.cells.size() + 1, MeshTriangles()}, Levels.nearDistance, Levels.farDistance} {}
+
+    std::vector<Bone> bones; // of the vertices
+
+    // The game measures from the sphere round all of him: he is so many metres farther away.
+    static constexpr float InSphere = 0.7f;
+    static inline const LevelSteps Levels{0.5f, 8};
 };
 
 // With tangents, which the shadows of faces need.
-void WriteMesh(ModelWriter& file, const char* name, const std::string& texture,
-               const std::vector<PersonVertex>& vertices, const std::vector<std::int16_t>& indices) {
+void WriteMesh(ModelWriter& file, const char* name, const std::string& texture, const PersonMesh& mesh) {
     constexpr int flags = 0x1 | 0x4 | 0x80; // diffuse, ambient, a vertex declaration
     constexpr int triangleList = 4;
     constexpr ModelColour plain{255, 255, 255, 255};
@@ -404,57 +411,68 @@ void WriteMesh(ModelWriter& file, const char* name, const std::string& texture,
         {"FLOAT3", "POSITION", 12},   {"FLOAT3", "NORMAL", 12},   {"FLOAT2", "TEXCOORD", 8},
         {"FLOAT3", "TANGENT", 12},    {"FLOAT3", "BINORMAL", 12}, {"FLOAT3", "BLENDWEIGHT", 12},
         {"UBYTE4", "BLENDINDICES", 4}};
-    file.Open("OBJI", name, N5mVector{0, 0, 0.9f}, 1.0f, "SKINDF", flags, plain, plain);
+    file.Open(ChunkOf(mesh), name, N5mVector{0, 0, 0.9f}, 1.0f, "SKINDF", flags, plain, plain);
     file.Add(1, texture, static_cast<int>(std::size(elements)));
     std::int16_t offset = 0;
     for (const auto& [type, usage, size] : elements) {
         file.Add(std::int16_t(0), offset, type, "DEFAULT", usage, std::uint8_t(0));
         offset = static_cast<std::int16_t>(offset + size);
     }
-    file.Add(static_cast<int>(vertices.size()), static_cast<int>(indices.size()), triangleList);
-    for (const auto& [v, bone] : vertices)
+    file.Add(static_cast<int>(mesh.vertices.size()), CountIndices(mesh), triangleList);
+    for (std::size_t i = 0; i < mesh.vertices.size(); ++i) {
+        const MeshVertex& v = mesh.vertices[i];
         file.Add(v.position, v.normal, v.u, v.v, v.tangent, v.binormal, N5mVector{1, 0, 0},
-                 static_cast<int>(bone));
-    for (const std::int16_t index : indices)
-        file.Add(index);
+                 static_cast<int>(mesh.bones[i]));
+    }
+    WriteLevels(file, mesh);
     file.Close();
 }
 
-void AddMesh(const Shape& shape, Bone bone, std::vector<PersonVertex>& vertices,
-             std::vector<std::int16_t>& indices) {
+MeshShape MakePiece(const Shape& shape) {
     MeshShape mesh = MakeMesh(shape.Placed(N5mMatrix().Scaling(Enlarged, Enlarged, Enlarged)), 80);
     for (MeshVertex& vertex : mesh.vertices)
         vertex.position *= 1 / Enlarged;
-    for (const auto& triangle : mesh.triangles)
-        for (const std::uint16_t index : triangle)
-            indices.push_back(static_cast<std::int16_t>(vertices.size() + index));
-    for (const MeshVertex& vertex : mesh.vertices)
-        vertices.push_back({vertex, bone});
+    return mesh;
+}
+
+// Pieces stay apart: each hangs on a bone.
+void AddPiece(const MeshShape& piece, Bone bone, PersonMesh& mesh) {
+    const std::size_t first = mesh.vertices.size();
+    const auto add = [&](MeshTriangles& level, const MeshTriangles& triangles) {
+        for (const auto& [a, b, c] : triangles)
+            level.push_back({static_cast<std::uint16_t>(first + a), static_cast<std::uint16_t>(first + b),
+                             static_cast<std::uint16_t>(first + c)});
+    };
+    add(mesh.levels[0], piece.triangles);
+    for (std::size_t i = 0; i < PersonMesh::Levels.cells.size(); ++i) {
+        const float pixel = PersonMesh::Levels.cells[i] + LevelSteps::CellAt(PersonMesh::InSphere);
+        add(mesh.levels[i + 1], Simplified(piece, pixel / 2));
+    }
+    mesh.vertices.insert(mesh.vertices.end(), piece.vertices.begin(), piece.vertices.end());
+    mesh.bones.resize(mesh.vertices.size(), bone);
 }
 
 void WriteFace(ModelWriter& file, const std::string& texture) {
-    std::vector<PersonVertex> vertices;
-    std::vector<std::int16_t> indices;
+    PersonMesh mesh;
     for (const Patch& patch : MakeFace())
-        AddMesh(Unroll(patch), Head, vertices, indices);
-    WriteMesh(file, "face", texture, vertices, indices);
+        AddPiece(MakePiece(Unroll(patch)), Head, mesh);
+    WriteMesh(file, "face", texture, mesh);
 }
 
 // Surfaces from one to another as one mesh.
 void WriteMesh(ModelWriter& file, const char* name, const std::string& texture,
                const std::vector<Surface>& body, std::size_t first, std::size_t end) {
-    std::vector<PersonVertex> vertices;
-    std::vector<std::int16_t> indices;
-    for (std::size_t tint = first; tint < end; ++tint) {
-        const std::size_t before = vertices.size();
-        for (const Piece& piece : body[tint].pieces)
-            AddMesh(piece.shape, piece.bone, vertices, indices);
-        for (std::size_t i = before; i < vertices.size(); ++i) {
-            vertices[i].mesh.u = (static_cast<float>(tint) + 0.5f) / TintCount;
-            vertices[i].mesh.v = 0.5f;
+    PersonMesh mesh;
+    for (std::size_t tint = first; tint < end; ++tint)
+        for (const auto& [bone, shape] : body[tint].pieces) {
+            MeshShape piece = MakePiece(shape);
+            for (MeshVertex& vertex : piece.vertices) {
+                vertex.u = (static_cast<float>(tint) + 0.5f) / TintCount;
+                vertex.v = 0.5f;
+            }
+            AddPiece(piece, bone, mesh);
         }
-    }
-    WriteMesh(file, name, texture, vertices, indices);
+    WriteMesh(file, name, texture, mesh);
 }
 
 void WriteBone(ModelWriter& file, int bone) {

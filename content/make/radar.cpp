@@ -15,10 +15,11 @@ Surface Light(const char* picture) { return {"DEFAULT", {picture}, 180}; }
 const Surface plainLight{"DEFAULT", {}, 180};
 
 // Its poles lie on Z. The picture goes round it once, the south pole below.
-Shape Globe(float radius) {
-    constexpr int columns = 24, rows = 12;
-    const auto at = [radius](int column, int row) {
-        const float u = static_cast<float>(column) / columns, v = static_cast<float>(row) / rows;
+Shape Globe(float radius, int rows = 12) {
+    const int columns = 2 * rows;
+    const auto at = [&](int column, int row) {
+        const float u = static_cast<float>(column) / static_cast<float>(columns),
+                    v = static_cast<float>(row) / static_cast<float>(rows);
         const float across = std::sin(v * pi), around = 2 * pi * u;
         return Corner{N5mVector{across * std::cos(around), across * std::sin(around), -std::cos(v * pi)} *
                           radius,
@@ -42,8 +43,9 @@ Shape Globe(float radius) {
 // Each part stands by itself in its own space.
 std::vector<ModelPart> RadarParts(const RadarNames& names, float radius) {
     const Shape stalk = Box(0.018f * radius, 0.01f, 0.018f * radius, 1).Moved(0, 0.005f, 0);
+    constexpr int pointRows = 6; // a few pixels wide, and there is one for each ship of a battle
     return {{names.grid, {{Light("radar_grid.tga"), Globe(radius)}}, {}, {}, {}},
-            {names.point, {{plainLight, Globe(0.055f * radius)}}, {}, {}, {}},
+            {names.point, {{plainLight, Globe(0.055f * radius, pointRows)}}, {}, {}, {}},
             {names.stalk, {{plainLight, stalk}}, {}, {}, {}}};
 }
 

@@ -106,8 +106,11 @@ N5tNLProgressiveMesh::N5tNLProgressiveMesh(const N5String& name, const N5mVector
     , farDistance(farDistance) {}
 
 void N5tNLProgressiveMesh::ChooseLevel() {
+    constexpr float screen = 800; // pixels for a metre that is a metre away
     const auto count = static_cast<unsigned>(ranges.size());
-    const float distance = NearestDepth(centre, radius) * CurrentSceneLights().rangedMeshDetail;
+    const SceneLights& now = CurrentSceneLights();
+    const float distance =
+        std::max(NearestDepth(centre, radius), now.pixelWidth * screen) * now.rangedMeshDetail;
     const float span = farDistance - nearDistance;
     if (count == 1)
         current = 0;

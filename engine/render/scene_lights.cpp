@@ -1,6 +1,7 @@
 #include "engine/render/scene_lights.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -33,6 +34,10 @@ void SetEnvironmentTexture(IDirect3DBaseTexture9* texture) { lights.environment 
 void SetProgressiveMeshDetailFactor(float factor) { lights.progressiveMeshDetail = factor; }
 
 void SetNLMeshDetailFactor(float factor) { lights.rangedMeshDetail = factor; }
+
+PixelScope::PixelScope(float width)
+    : before(std::exchange(lights.pixelWidth, width)) {}
+PixelScope::~PixelScope() { lights.pixelWidth = before; }
 
 void SetBlendPassTextures(IDirect3DTexture9* a, IDirect3DTexture9* b) {
     lights.shadowTextures[0] = a;

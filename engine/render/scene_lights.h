@@ -25,6 +25,19 @@ void SetEnvironmentTexture(IDirect3DBaseTexture9* texture); // not owned
 void SetProgressiveMeshDetailFactor(float factor);
 void SetNLMeshDetailFactor(float factor);
 
+// While it lives, what is drawn goes into a picture whose pixels are so many metres wide, as that of a
+// shadow: meshes with ranges of detail take none that is finer.
+class PixelScope {
+public:
+    explicit PixelScope(float width);
+    ~PixelScope();
+    PixelScope(const PixelScope&) = delete;
+    PixelScope& operator=(const PixelScope&) = delete;
+
+private:
+    const float before;
+};
+
 // ---- Soft shadows of characters
 
 // Two render targets of 512 x 512 that "SKINSHADOW" materials work with. Not owned.
@@ -57,6 +70,7 @@ struct SceneLights {
     IDirect3DBaseTexture9* environment = nullptr;
     float progressiveMeshDetail = 0.0025f;
     float rangedMeshDetail = 0.0025f;
+    float pixelWidth = 0; // metres; 0 on the screen
     IDirect3DTexture9* shadowTextures[2] = {};
     std::optional<ShadowFocus> shadowFocus;
 };

@@ -101,9 +101,10 @@ TEST_F(DetailLevels, ARangedMeshDrawsTheIndicesForItsDistance) {
         int count;
         float depth; // of the nearest corner, scaled
         unsigned range;
-    } cases[] = {{4, 9, 0},  {4, 12, 1}, {4, 15, 2}, {4, 21, 3},
-                 {2, 14, 0}, {2, 16, 1}, {1, 50, 0}, {0, 50, 0}};
-    for (const auto& [count, depth, range] : cases) {
+        float pixel = 0; // of the picture, in metres
+    } cases[] = {{4, 9, 0},  {4, 12, 1}, {4, 15, 2}, {4, 21, 3},      {2, 14, 0},
+                 {2, 16, 1}, {1, 50, 0}, {0, 50, 0}, {4, 9, 2, 1.9f}, {4, 21, 3, 1.9f}};
+    for (const auto& [count, depth, range, pixel] : cases) {
         ModelWriter file(ModelWriter::Binary);
         AddFan(file, "OBJR", 0, 1);
         file.Add(10.0f, 20.0f, count);
@@ -112,8 +113,9 @@ TEST_F(DetailLevels, ARangedMeshDrawsTheIndicesForItsDistance) {
         N5tScene scene;
         auto* mesh = static_cast<N5tNLProgressiveMesh*>(scene.Load(file.Close().Finish(), 0, ""));
         ASSERT_TRUE(mesh);
+        const PixelScope pixels(pixel);
         DrawAt(*mesh, depth * 100 + 2);
-        EXPECT_EQ(mesh->CurrentRange(), range) << count << " ranges at " << depth;
+        EXPECT_EQ(mesh->CurrentRange(), range) << count << " ranges at " << depth << ", pixels of " << pixel;
     }
 }
 
