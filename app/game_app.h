@@ -31,8 +31,8 @@ class Window;
 // Subsystems reach each other through it. What isn't there is null: the world and all that belongs to a game
 // while the menu is up, the menu during a game.
 //
-// Nobody starts, saves or ends a game from within a frame: they ask for it (see "Requests"), and the next
-// frame serves it at a place where nothing of the game is at work.
+// Nobody starts or ends a game from within a frame: they ask for it (game/requests.h), and the next frame
+// serves it.
 class GameApp : public RunningGame {
 public:
     explicit GameApp(Window& window);

@@ -1,16 +1,13 @@
 #include "player/ship_tarn.h"
 
 #include "ai/ai_ship.h"
-#include "effects/drawing.h"
 #include "effects/speed_tunnel.h"
 #include "engine/core/ini_cache.h"
 #include "engine/core/random.h"
 #include "engine/core/string_table.h"
 #include "engine/gui/system.h"
-#include "engine/render/device.h"
 #include "engine/render/scene.h"
 #include "engine/script/globals.h"
-#include "engine/script/vectors.h"
 #include "game/end_game_screen.h"
 #include "game/hud.h"
 #include "game/input/action_bindings.h"
@@ -22,7 +19,6 @@
 #include "objects/scenario.h"
 #include "people/phone.h"
 #include "player/button_cabin.h"
-#include "player/gun_post.h"
 #include "player/hologram_cabin.h"
 #include "player/scopes.h"
 #include "player/ship_loss.h"
@@ -33,9 +29,7 @@
 #include "stations/station_kinds.h"
 #include "weaponry/weapons.h"
 #include "world/location.h"
-#include "world/selection.h"
 #include "world/ship.h"
-#include "world/world.h"
 
 #include <algorithm>
 #include <cmath>
@@ -55,20 +49,6 @@ ShipTarn::ShipTarn(RunningGame& game)
     IniGetFloat(armourCoef, game.settingsPath, "ShipDebug", "ArmourCoef");
     IniGetFloat(damageCoef, game.settingsPath, "ShipDebug", "DamageCoef");
 }
-
-namespace {
-
-// What a saved game keeps of the seat.
-constexpr std::pair<const char*, int ShipTarn::*> SavedSettings[] = {
-    {"ManualSwitchViewMode", &ShipTarn::manualSwitchViewMode},
-    {"ObserverType", &ShipTarn::observerType},
-    {"ViewMode", &ShipTarn::viewMode},
-    {"Behaviour", &ShipTarn::behaviour},
-    {"CurrentTowerIndex", &ShipTarn::currentTowerIndex},
-    {"ShowsRadar", &ShipTarn::showsRadar},
-    {"RadarRange", &ShipTarn::radarRange}};
-
-} // namespace
 
 // Loading ends before its parts go.
 ShipTarn::~ShipTarn() { Unload(); }
@@ -163,19 +143,6 @@ void ShipTarn::TakeSeat() {
     RestoreView();
     if (beginsGame)
         ShowHelpKey();
-}
-
-void ShipTarn::RestoreView() {
-    for (const auto& [name, setting] : SavedSettings)
-        this->*setting = TakeGlobalNumber(*app.vm, name, this->*setting);
-    radarRange = std::clamp(radarRange, 0, static_cast<int>(std::size(RadarBall::Ranges)) - 1);
-    if (GetMannedCannon())
-        ManTower(currentTowerIndex);
-    else if (observerType != FromExternTower)
-        observerType = FromShip;
-    if (TakeGlobalNumber(*app.vm, "GearDown", 0))
-        PutGearDown();
-    views.Reset();
 }
 
 // Who has never played finds everything else from there.
@@ -364,96 +331,8 @@ void ShipTarn::LeaveTower() {
     observerType = FromShip;
 }
 
-// ---- Drawing
-
-void ShipTarn::RenderCockpit(const N5mMatrix& matrix) {
-    const WorldPlace placed(matrix);
-    if (destroyed)
-        return GetWeapons().DrawAll(0, {}); // what is under way flies on
-    if (!IsVisible())
-        return;
-    if (observerType == FromTower) // the hull is before his eyes
-        return GetWeapons().DrawAll(0, {});
-    if (observerType == FromShip && IsCockpitView()) { // he sees what is around his hull, not the hull
-        RenderGlow();
-        GetWeapons().DrawAll(0, {});
-    } else {
-        Render(0, {});
-    }
-}
-
-bool ShipTarn::IsInside() const {
-    return !destroyed && IsVisible() && (ShowsCabin() || observerType == FromTower);
-}
-
-void ShipTarn::RenderInside() {
-    const WorldPlace placed({});
-    if (ShowsCabin())
-        return cabin->Draw();
-    if (IsLoaded())
-        RenderHull(0, {});
-    DrawTowerInside();
-}
-
-// It stands before the eye, wherever the barrel points.
-void ShipTarn::DrawTowerInside() {
-    if (!towerInside)
-        towerInside = std::make_unique<N5tScene>("Models\\Towers\\ShipTower\\tower_inside.n5t", 0);
-    if (!towerInside->firstRoot)
-        return;
-    N5mMatrix eye;
-    DevPushWorldMatrix(N5mMatrix::Inverse(eye, GetViewMatrix()), 1);
-    DevSetDepthTest(1);
-    towerInside->firstRoot->Draw(DrawUnculled);
-    DevPopWorldMatrix();
-}
-
-void ShipTarn::RenderOverlay() {
-    if (destroyed || views.ShowsFilm() || !app.hud)
-        return;
-    HUD& hud = *app.hud;
-    if (!views.IsOrbit() && !app.innerObject)
-        hud.Draw(HUD::Steering);
-    hud.Draw(HUD::Arrows);
-    const bool inTower = FindGunPost(app.innerObject);
-    if (!app.innerObject || inTower)
-        hud.Draw(HUD::Squares);
-    if (views.IsOrbit())
-        return;
-    if (!inTower)
-        DrawTowerHud();
-    if (app.innerObject)
-        return;
-    if (!scopes)
-        scopes = std::make_unique<Scopes>(*this);
-    scopes->Draw();
-}
-
-// A ship that he has left shows him nothing.
-FilmView* ShipTarn::GetFilmView() { return app.GetPlayer() == this ? &views : nullptr; }
-
 void ShipTarn::NextRadarRange() {
     radarRange = (radarRange + 1) % static_cast<int>(std::size(RadarBall::Ranges));
-}
-
-ScreenView ShipTarn::GetScreenView() const {
-    const GunPost* const tower = FindGunPost(app.innerObject);
-    return tower ? tower->GetOutsideView() : ScreenView{GetViewMatrix(), GetProjectionMatrix()};
-}
-
-void ShipTarn::DrawTowerHud() {
-    if (app.hud)
-        app.hud->DrawSight(*this);
-}
-
-void ShipTarn::DrawPager() {
-    constexpr float top = 0.01f;
-    if (app.IsPaused())
-        return;
-    if (app.scenario)
-        app.scenario->pager.Draw(top);
-    if (app.hud)
-        app.hud->DrawCall();
 }
 
 // ---- What happens to it
@@ -569,43 +448,6 @@ void ShipTarn::ShowSystemDamage(int system, bool on) {
     if (on)
         sounds.Play(SeatSounds::SystemDamage);
     Ship::ShowSystemDamage(system, on);
-}
-
-// ---- Saved games
-
-void ShipTarn::SaveView(Storage& storage) const {
-    const auto write = [&](const char* name, int value) {
-        storage.WriteText("var ").WriteText(name).WriteText(" = ").WriteDouble(value).WriteText(";\n");
-    };
-    for (const auto& [name, setting] : SavedSettings)
-        write(name, this->*setting);
-    write("FlightModel", static_cast<int>(GetPhysicsMode()));
-    write("GearDown", IsGearLowered());
-    if (const dmLocationObject* object = GetSelectedWorldObject()) {
-        storage.WriteText("var SelectedObject = ").WriteQuoted(object->Name, '"', true).WriteText(";\n");
-    } else if (const SelectedWorldPoint* point = GetSelectedWorldPoint()) {
-        storage.WriteText("var SelectedPoint = { 'Point' => vector(").WriteDouble(point->position.x);
-        storage.WriteText(", ").WriteDouble(point->position.y).WriteText(", ").WriteDouble(point->position.z);
-        storage.WriteText("), 'Radius' => ").WriteDouble(point->radius).WriteText(", 'Name' => ");
-        storage.WriteQuoted(point->name, '"', true)
-            .WriteText(", 'Hostility' => ")
-            .WriteDouble(point->hostility);
-        storage.WriteText(" };\n");
-    }
-}
-
-void ShipTarn::LoadSelection() {
-    if (IsLoaded())
-        TakeSeat(); // where he looks from
-    if (const N5cHandle object = TakeGlobal(*app.vm, "SelectedObject"))
-        SelectWorldObject(app.world->FindObject(object.GetString()));
-    else if (const N5cHandle point = TakeGlobal(*app.vm, "SelectedPoint"))
-        if (const N5cVector* place = GetScriptVector(point.Member("Point")))
-            SelectWorldPoint(place->vector, static_cast<float>(point.Member("Radius").GetNumber()),
-                             point.Member("Name").GetString(),
-                             static_cast<int>(point.Member("Hostility").GetNumber()));
-    if (app.hud && app.hud->menu)
-        app.hud->menu->SetSelectedObject(GetSelectedWorldObject());
 }
 
 bool IsPointing(const RunningGame& game) {

@@ -1,0 +1,100 @@
+#include "effects/drawing.h"
+#include "engine/render/device.h"
+#include "engine/render/scene.h"
+#include "game/hud.h"
+#include "game/running_game.h"
+#include "objects/scenario.h"
+#include "player/gun_post.h"
+#include "player/scopes.h"
+#include "player/ship_tarn.h"
+#include "weaponry/weapons.h"
+
+#include <memory>
+
+// What is seen out of the player's ship, and of it.
+
+void ShipTarn::RenderCockpit(const N5mMatrix& matrix) {
+    const WorldPlace placed(matrix);
+    if (destroyed)
+        return GetWeapons().DrawAll(0, {}); // what is under way flies on
+    if (!IsVisible())
+        return;
+    if (observerType == FromTower) // the hull is before his eyes
+        return GetWeapons().DrawAll(0, {});
+    if (observerType == FromShip && IsCockpitView()) { // he sees what is around his hull, not the hull
+        RenderGlow();
+        GetWeapons().DrawAll(0, {});
+    } else {
+        Render(0, {});
+    }
+}
+
+bool ShipTarn::IsInside() const {
+    return !destroyed && IsVisible() && (ShowsCabin() || observerType == FromTower);
+}
+
+void ShipTarn::RenderInside() {
+    const WorldPlace placed({});
+    if (ShowsCabin())
+        return cabin->Draw();
+    if (IsLoaded())
+        RenderHull(0, {});
+    DrawTowerInside();
+}
+
+// It stands before the eye, wherever the barrel points.
+void ShipTarn::DrawTowerInside() {
+    if (!towerInside)
+        towerInside = std::make_unique<N5tScene>("Models\\Towers\\ShipTower\\tower_inside.n5t", 0);
+    if (!towerInside->firstRoot)
+        return;
+    N5mMatrix eye;
+    DevPushWorldMatrix(N5mMatrix::Inverse(eye, GetViewMatrix()), 1);
+    DevSetDepthTest(1);
+    towerInside->firstRoot->Draw(DrawUnculled);
+    DevPopWorldMatrix();
+}
+
+void ShipTarn::RenderOverlay() {
+    if (destroyed || views.ShowsFilm() || !app.hud)
+        return;
+    HUD& hud = *app.hud;
+    if (!views.IsOrbit() && !app.innerObject)
+        hud.Draw(HUD::Steering);
+    hud.Draw(HUD::Arrows);
+    const bool inTower = FindGunPost(app.innerObject);
+    if (!app.innerObject || inTower)
+        hud.Draw(HUD::Squares);
+    if (views.IsOrbit())
+        return;
+    if (!inTower)
+        DrawTowerHud();
+    if (app.innerObject)
+        return;
+    if (!scopes)
+        scopes = std::make_unique<Scopes>(*this);
+    scopes->Draw();
+}
+
+// A ship that he has left shows him nothing.
+FilmView* ShipTarn::GetFilmView() { return app.GetPlayer() == this ? &views : nullptr; }
+
+ScreenView ShipTarn::GetScreenView() const {
+    const GunPost* const tower = FindGunPost(app.innerObject);
+    return tower ? tower->GetOutsideView() : ScreenView{GetViewMatrix(), GetProjectionMatrix()};
+}
+
+void ShipTarn::DrawTowerHud() {
+    if (app.hud)
+        app.hud->DrawSight(*this);
+}
+
+void ShipTarn::DrawPager() {
+    constexpr float top = 0.01f;
+    if (app.IsPaused())
+        return;
+    if (app.scenario)
+        app.scenario->pager.Draw(top);
+    if (app.hud)
+        app.hud->DrawCall();
+}
