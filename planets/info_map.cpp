@@ -76,7 +76,6 @@ TextureImage MakeInfoMap(const PlanetConstructor& constructor, bool isMoon) {
 TextureImage LoadInfoMap(const std::string& folder, const PlanetConstructor& constructor, bool isMoon) {
     const std::string path = folder + "GlobalInfoMap.tga";
     TextureImage image;
-    const bool isThere = FileExists(path) && image.LoadFile(path.c_str()) && image.Convert(ImageWork) &&
-                         image.width == image.height;
+    const bool isThere = FileExists(path) && image.LoadFile(path.c_str()) && image.Convert(ImageWork);
     return isThere ? image : MakeInfoMap(constructor, isMoon);
 }

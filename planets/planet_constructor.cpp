@@ -17,7 +17,7 @@ PlanetConstructor::PlanetConstructor(const std::string& folder, int seed) {
     if (!(amplitude > 0 && amplitude <= highestLand))
         amplitude = 10000;
     waterLevel = read("waterl", "5000");
-    if (!std::isfinite(waterLevel))
+    if (!(std::abs(waterLevel) <= highestLand))
         waterLevel = 5000;
 }
 

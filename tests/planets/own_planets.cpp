@@ -87,6 +87,11 @@ TEST_F(OwnPlanet, IsAsHighAsItsMapSays) {
     }
 }
 
+TEST_F(OwnPlanet, MayHaveAMapOfAnyShape) {
+    WriteTga(folder + "GlobalInfoMap.tga", 30, 10, std::vector<std::uint32_t>(300, 0xFFCCFF00));
+    EXPECT_NEAR(GroundMap(folder, TernaRadius * 1000).HeightAt(GroundMap::PlaceOf({0.6, 0.3, 0.2})), 4000, 1);
+}
+
 // A road through a wood: half of its square is painted.
 TEST_F(OwnPlanet, HasNoTreesOnItsRoads) {
     const std::string terna = "Universe/Alba/Terna/";
