@@ -1,5 +1,6 @@
 #include "hudmenus/computer_window.h"
 
+#include "engine/core/ini_cache.h"
 #include "engine/core/string_table.h"
 #include "game/menu_commands.h"
 #include "game/running_game.h"
@@ -13,7 +14,7 @@ namespace {
 
 constexpr DWORD NoteColour = DevMakeColor(80, 175, 151, 255);
 
-bool HasOwnSection() { return MenuLayout("BortMenu", HudMenuFile).HasElement("Position_"); }
+bool HasOwnSection() { return IniHasSection(HudMenuFile.name, "BortMenu"); }
 
 std::string DescribeTarget() {
     const dmLocationObject* const target = GetSelectedWorldObject();

@@ -89,7 +89,7 @@ FlightMenu::FlightMenu(RunningGame& game)
     : game(game) {
     const DeviceScope scope("Hud");
     const std::uint32_t before = SetThreadTextureOptions(TextureQualityFull | TextureOneLevel);
-    MenuLayout layout("System", HudMenuFile);
+    MenuLayout layout("System", HudMenuFile, MenuLayout::LikeOurOwn);
     cursor = std::make_unique<N5wgCursor>(kit.GetTexture(layout.GetText("Cursor_texture")),
                                           layout.GetNumber("Cursor_", "len_x"),
                                           layout.GetNumber("Cursor_", "len_y"));

@@ -29,7 +29,10 @@ void ShowValue(N5wProgressBar& bar, float value) {
 
 ShipStateWindow::ShipStateWindow(FlightMenu& menu)
     : MenuDrawer(menu, "info_menu", HudCommand::ToggleShipState) {
-    const float step = build.layout.GetHeight("progress_bars_", "step");
+    constexpr float otherRows = 2; // the handle and the heat
+    const float step = build.layout.Has("progress_bars_step")
+                           ? build.layout.GetHeight("progress_bars_", "step")
+                           : frame->GetRectangle().Height() / (std::size(ShownSystems) + otherRows);
     for (std::size_t i = 0; i < std::size(ShownSystems); ++i) {
         const float down = step * static_cast<float>(i);
         const auto stepDown = [&](N5wWindow& window) {
@@ -135,7 +138,7 @@ void WeaponWindow::ShowChosen(const Weapon* weapon, N5wText& name, N5wText& stor
     else if (weapon->UsesAmmo())
         store.SetText(std::to_string(weapon->GetAmmo()));
     else
-        store.SetText(std::to_string(static_cast<int>(game.playerShip->GetWeaponEnergyRatio() * 100)) + " %");
+        store.SetText(std::to_string(static_cast<int>(game.playerShip->GetWeaponEnergyRatio() * 100)) + "%");
 }
 
 // The last one is the next to go.

@@ -12,19 +12,21 @@ constexpr float Width = 1024, Height = 768;
 
 SightLayout::SightLayout() {
     MenuLayout panel("pricel_panel", HudMenuFile), tower("pricel_panel_pko", HudMenuFile),
-        keys("help_menu", HudMenuFile);
+        keys("help_menu", HudMenuFile, MenuLayout::LikeOurOwn),
+        texts("sight_texts", HudMenuFile, MenuLayout::LikeOurOwn);
     corners = ReadCorners(panel);
     towerCorners = ReadCorners(tower);
     const Point corner = {panel.GetNumber("Position_", "on_screen_left"),
                           panel.GetNumber("Position_", "on_screen_top")};
+    const auto readPoint = [](MenuLayout& layout, const std::string& prefix, const Point& from = {0, 0}) {
+        return Point{(from.x + layout.GetNumber(prefix, "on_screen_x")) / Width,
+                     (from.y + layout.GetNumber(prefix, "on_screen_y")) / Height};
+    };
     for (std::size_t i = 0; i < bars.size(); ++i) {
         const std::string name = Numbered("progress_bar%d_", static_cast<int>(i));
-        const auto readPoint = [&](const std::string& prefix) {
-            return Point{(corner.x + panel.GetNumber(prefix, "on_screen_x")) / Width,
-                         (corner.y + panel.GetNumber(prefix, "on_screen_y")) / Height};
-        };
-        bars[i] = {ReadElement(panel, name), ReadPicture(panel, name + "groove_", name),
-                   readPoint(name + "text_"), readPoint(name + "text_name_")};
+        bars[i] = {panel.HasElement(name) || panel.Has(name + "text_on_screen_x"), ReadElement(panel, name),
+                   ReadPicture(panel, name + "groove_", name), readPoint(panel, name + "text_", corner),
+                   readPoint(panel, name + "text_name_", corner)};
     }
     tintsBars = panel.GetNumberOr(0, "progress_bars_tint") != 0;
     for (std::size_t i = 0; i < lamps.size(); ++i)
@@ -35,10 +37,17 @@ SightLayout::SightLayout() {
         help.back().shape.x += keys.GetNumber(anchor, "x") * 0.01f;
         help.back().shape.y += keys.GetNumber(anchor, "y") * 0.01f;
     }
+    speedNames = readPoint(texts, "text_spd_");
+    speeds = readPoint(texts, "text_spd1_");
+    lampWords = readPoint(texts, "text_lamps_");
+    weapons = readPoint(texts, "text_weapons_");
+    keyNames = readPoint(keys, "text_keys_");
+    keyTitles = readPoint(keys, "text_titles_");
 }
 
+// With what lies below them, if there is anything.
 std::vector<SightLayout::Picture> SightLayout::ReadCorners(MenuLayout& layout) {
-    std::vector<Picture> found;
+    std::vector<Picture> found{ReadPicture(layout, "", "Position_")};
     for (const char* name : {"Panel_left_up_", "Panel_left_down_", "Panel_right_up_", "Panel_right_down_"})
         found.push_back(ReadPicture(layout, name, std::string(name) + "position_"));
     return found;
@@ -53,10 +62,9 @@ SightLayout::Picture SightLayout::ReadPicture(MenuLayout& layout, const std::str
     const std::string file = layout.GetText(name + "Texture_name");
     if (file.empty())
         return {};
-    const float left = layout.GetNumber(placePrefix, "on_screen_left") / Width,
-                right = layout.GetNumber(placePrefix, "on_screen_right") / Width,
-                top = layout.GetNumber(placePrefix, "on_screen_top") / Height,
-                bottom = layout.GetNumber(placePrefix, "on_screen_bottom") / Height;
+    const N5wRectangle sides = layout.GetSides(placePrefix);
+    const float left = sides.left / Width, right = sides.right / Width, top = sides.top / Height,
+                bottom = sides.bottom / Height;
     IDirect3DTexture9* const texture = textures.GetAs(file.c_str(), 0, 1, "./");
     const N5wRectangle part = layout.GetTextureRectangle(placePrefix, texture);
     return {texture,

@@ -24,6 +24,7 @@ public:
         float x, y; // parts of the screen
     };
     struct Bar {
+        bool isThere = false;
         Picture level, groove;
         Point value, name; // of the texts: the end of the left bars', the lower edge of the two last bars'
     };
@@ -32,6 +33,12 @@ public:
     std::vector<Picture> corners, towerCorners;  // round the sight, of the ship and of a tower's gun
     std::array<Picture, LampPictureCount> lamps; // see ShipLamp
     std::vector<Picture> help;                   // while the keys are shown
+
+    // Of texts without a picture or a window. All but the keys stand on their point.
+    Point speedNames, speeds;  // and heights: the names end where theirs is, the values begin at the other
+    Point lampWords;           // over the drawers; else they stand above the speed. Their middle
+    Point weapons;             // their end
+    Point keyNames, keyTitles; // as the speeds'
 
 private:
     Picture ReadPicture(MenuLayout& layout, const std::string& name, const std::string& placePrefix);

@@ -37,8 +37,6 @@ DWORD GetBarColour(float value) {
     return DevMakeColor(part(2 - 2 * value), part(2 * value), value > 0.5f ? 40 : 0, 200);
 }
 
-constexpr float AboveArrows = 0.92f; // below it those stand that point at what lies under the picture
-
 // The keys that a flight needs first. Together with the modifier key some do what another text says.
 constexpr struct {
     int action;
@@ -170,7 +168,7 @@ void SightPanel::DrawPictures(const std::vector<SightLayout::Picture>& shown) {
 
 void SightPanel::DrawBar(Bar bar, float value, const char* name, int shown) {
     const SightLayout::Bar& look = layout.bars[static_cast<std::size_t>(bar)];
-    if (!look.level.texture)
+    if (!look.isThere)
         return;
     DrawPicture(look.groove);
     const ScreenQuads::Shape& whole = look.level.shape;
@@ -187,9 +185,13 @@ void SightPanel::DrawBar(Bar bar, float value, const char* name, int shown) {
 
     const bool toTheLeft = bar == Hull || bar == Booster, standsOnLine = bar == Booster || bar == Energy;
     const float line = game.font ? game.font->GetHeight() : 0, up = standsOnLine ? line : 0;
+    float nameTop = look.name.y - up, valueTop = look.value.y - up;
+    // Small screens have larger letters: of both texts the one that is farther from the middle gives way.
+    if (const float missing = line - std::abs(nameTop - valueTop); missing > 0)
+        ((nameTop > valueTop) == standsOnLine ? nameTop : valueTop) += standsOnLine ? missing : -missing;
     if (withNames)
-        Write(look.name.x, look.name.y - up, Localise(name), DimColour, toTheLeft);
-    Write(look.value.x, look.value.y - up, std::to_string(shown), value < 0.25f ? AlarmColour : ValueColour,
+        Write(look.name.x, nameTop, Localise(name), DimColour, toTheLeft);
+    Write(look.value.x, valueTop, std::to_string(shown), value < 0.25f ? AlarmColour : ValueColour,
           toTheLeft);
 
     const float nameWidth = game.font ? game.font->GetTextWidth(Localise(name)) : 0;
@@ -209,10 +211,10 @@ void SightPanel::DrawLamps(const ShipTarn& ship) {
     for (const ShipLamp& lamp : lamps)
         width += game.font->GetTextWidth(lamp.text) + space;
     const auto onBoard = ship.ShowsCabin() ? ship.GetCabin()->FindOnScreen("loadpan") : std::nullopt;
-    const float line = game.font->GetHeight(), y = IsPointing(game) ? 0.79f - line
+    const float line = game.font->GetHeight(), y = IsPointing(game) ? layout.lampWords.y - line
                                                    : onBoard        ? onBoard->y - line / 2
-                                                                    : AboveArrows - 3.3f * line;
-    float x = (onBoard ? onBoard->x : 0.5f) - width / 2;
+                                                                    : layout.speeds.y - 3.3f * line;
+    float x = (onBoard ? onBoard->x : layout.lampWords.x) - width / 2;
     for (const ShipLamp& lamp : lamps) {
         Write(x, y, lamp.text, lamp.colour);
         x += game.font->GetTextWidth(lamp.text) + space;
@@ -231,13 +233,13 @@ bool SightPanel::DrawLampPicture(const ShipLamp& lamp) {
 void SightPanel::DrawFlight(const ShipTarn& ship, const UnitTexts& units) {
     const float line = game.font ? game.font->GetHeight() : 0;
     if (!ship.ShowsCabin()) {
-        const float top = AboveArrows - 2 * line;
-        Write(0.49f, top, Localise("hud_speed"), DimColour, true);
-        Write(0.50f, top, FormatSpeed(ship.GetSpeed(), units), ValueColour);
-        if (ship.nearSurface) {
-            Write(0.49f, top + line, Localise("hud_altitude"), DimColour, true);
-            Write(0.50f, top + line, FormatDistance(ship.altitude, units), ValueColour);
-        }
+        const auto write = [&](float up, const char* name, const auto& value) {
+            Write(layout.speedNames.x, layout.speedNames.y - up, Localise(name), DimColour, true);
+            Write(layout.speeds.x, layout.speeds.y - up, value, ValueColour);
+        };
+        write(2 * line, "hud_speed", FormatSpeed(ship.GetSpeed(), units));
+        if (ship.nearSurface)
+            write(line, "hud_altitude", FormatDistance(ship.altitude, units));
     } else if (ship.GetCabin()->ShowsMenu()) { // it lists the weapons, too
         return;
     }
@@ -247,7 +249,7 @@ void SightPanel::DrawFlight(const ShipTarn& ship, const UnitTexts& units) {
 void SightPanel::DrawWeapons(const ShipTarn& ship) {
     const std::vector<const Weapon*> chosen = ship.triggers.ListWeapons();
     const float line = game.font ? game.font->GetHeight() : 0;
-    float y = 0.98f - line * static_cast<float>(chosen.size());
+    float y = layout.weapons.y - line * static_cast<float>(chosen.size());
     for (const Weapon* weapon : chosen) {
         DrawWeapon(*weapon, y);
         y += line;
@@ -260,14 +262,14 @@ void SightPanel::DrawWeapon(const Weapon& weapon, float y) {
     if (weapon.UsesAmmo())
         text += "  " + std::to_string(weapon.GetAmmo());
     const bool ready = weapon.IsEnabled() && (!weapon.UsesAmmo() || weapon.GetAmmo() > 0);
-    Write(0.97f, y, text, ready ? ValueColour : AlarmColour, true);
+    Write(layout.weapons.x, y, text, ready ? ValueColour : AlarmColour, true);
 }
 
 void SightPanel::DrawHelp() {
-    constexpr float aboveWindows = 0.78f;
     const float line = game.font ? game.font->GetHeight() : 0;
     float y = 0.02f + 3 * line; // below the messages
-    const float row = std::min(line * 1.2f, (aboveWindows - y) / static_cast<float>(std::size(HelpRows)));
+    const float room = layout.keyNames.y - y,
+                row = std::min(line * 1.2f, room / static_cast<float>(std::size(HelpRows)));
     for (const auto& [action, withModifier] : HelpRows) {
         std::string input = game.actionBindings->GetShortInputName(action);
         const char* const title =
@@ -276,8 +278,8 @@ void SightPanel::DrawHelp() {
             continue;
         if (withModifier)
             input = game.actionBindings->GetShortInputName(Action::ModifyKey) + "+" + input;
-        Write(0.15f, y, input, ValueColour, true);
-        Write(0.16f, y, title, DimColour);
+        Write(layout.keyNames.x, y, input, ValueColour, true);
+        Write(layout.keyTitles.x, y, title, DimColour);
         y += row;
     }
 }

@@ -185,6 +185,8 @@ void Interior::GoToRoom(int index, int delay, bool onlyIfEnabled) {
 }
 
 void Interior::CloseRoom() {
+    if (game.interiorMenu)
+        game.interiorMenu->CloseShop(); // it is this room's
     if (room)
         game.RemoveTask(room.Get());
     room = {};

@@ -63,8 +63,8 @@ N5wStateTextures GetStates(MenuKit& kit, const MenuLayout& layout, const std::st
 } // namespace
 
 RoomPanel::RoomPanel(MenuKit& kit, N5fFont& font)
-    : layout("Infrastructure_Menu", InteriorMenuFile)
-    , infoLayout("info_menu", InteriorMenuFile)
+    : layout("Infrastructure_Menu", InteriorMenuFile, MenuLayout::LikeOurOwn)
+    , infoLayout("info_menu", InteriorMenuFile, MenuLayout::LikeOurOwn)
     , shade(AddFrame(*kit.root, "WriteStencil", MarksIt))
     , info(WithStencil(AddPicture(*kit.root, "Info", {0, 1, 0, 1}, kit, infoLayout), KeepsOffMarks))
     , panel(AddFrame(*kit.root, "Infrastructure", IgnoresIt))

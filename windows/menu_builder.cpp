@@ -8,14 +8,21 @@
 namespace {
 
 constexpr D3DCOLOR OutlineColour = 0xFF36D7E5;
+constexpr DWORD PlainColour = DevMakeColor(3, 9, 14, 150); // where a picture is missing
+
+void ShowWithoutPicture(N5wgWindow& window) {
+    if (!window.textures[0])
+        window.material = N5wMakeMaterial(PlainColour);
+}
 
 } // namespace
 
 N5wExpertWindow* AddMenuFrame(MenuKit& kit, const char* section, const MenuLayoutFile& file) {
     MenuLayout layout(section, file);
     IDirect3DTexture9* const texture = kit.GetTexture(layout.GetText("Texture_name"));
-    auto* frame = new N5wExpertWindow(0, section, layout.GetWindowPlace(texture), MenuWhite, texture,
+    auto* frame = new N5wExpertWindow(0, section, layout.GetWindowPlace(), MenuWhite, texture,
                                       layout.GetTextureRectangle("Position_", texture));
+    ShowWithoutPicture(*frame);
     frame->Hide();
     kit.root->AddChild(frame);
     return frame;
@@ -41,7 +48,7 @@ void MenuBuilder::Outline(N5wgWindow& window) {
 void MenuBuilder::AddHint(N5wgWindow& control, const std::string& text) {
     const char* const textureKey = "Hint_on_texture_name";
     const bool hasOwn = MenuLayout("Hint", layout.file).Has(textureKey);
-    MenuLayout look("Hint", hasOwn ? layout.file : HudMenuFile);
+    MenuLayout look("Hint", hasOwn ? layout.file : HudMenuFile, MenuLayout::LikeOurOwn);
     const float border = look.GetNumber("Hint_", "on_screen_size");
     IDirect3DTexture9* const texture = kit.GetTexture(look.GetText(textureKey));
     control.SetTooltip(new N5wgHint(look.GetTextureRectangle("Hint_", texture), border, border, texture, font,
@@ -56,6 +63,7 @@ N5wTextureText* MenuBuilder::AddPanel(const char* name, const std::string& prefi
     IDirect3DTexture9* texture = GetTexture(layout.Has(own) ? own : "Texture_name");
     auto* panel = new N5wTextureText(0, name, layout.GetPicturePlace(prefix, texture, &parent),
                                      layout.GetTextureRectangle(prefix, texture), texture);
+    ShowWithoutPicture(*panel);
     parent.AddChild(panel);
     return panel;
 }
@@ -164,6 +172,7 @@ Button* MenuBuilder::MakeButton(const N5wRectangle& place, const N5wRectangle& t
     auto* button = new Button(0, "Button", place, textureRectangle, command, kit.root, textures, font,
                               MenuCaptionColours, captionOffset);
     button->SetText(Localise(layout.GetText(captionKey)));
+    ShowWithoutPicture(*button);
     parent.AddChild(button);
     return button;
 }
@@ -251,8 +260,11 @@ N5wRadioButton* MenuBuilder::AddRowRadioButton(int index, int command) {
 }
 
 void MenuBuilder::FinishRowButton(N5wgWindow& button, int index) {
-    const float way = CutToPixels({layout.GetWidth("step_", "button") * static_cast<float>(index), 0}).x;
+    float way = CutToPixels({layout.GetWidth("step_", "button") * static_cast<float>(index), 0}).x;
     const N5wRectangle place = button.GetRectangle();
+    if (const N5wWindow* const before = index > 0 && way == 0 ? button.GetPrevious() : nullptr;
+        before && before->GetRectangle().top == place.top && before->GetRectangle().right > place.left)
+        way = before->GetRectangle().right - place.left; // the step was forgotten
     button.SetRectangle({place.left + way, place.right + way, place.top, place.bottom});
     if (const std::string hint = layout.GetText(Numbered("Button%d_hint", index)); !hint.empty())
         AddHint(button, hint);

@@ -6,12 +6,24 @@
 #include "windows/window_helpers.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 namespace {
 
 std::string Join(std::string_view prefix, std::string_view ending) {
     return std::string(prefix).append(ending);
+}
+
+constexpr std::string_view OnScreen = "on_screen_", OnTexture = "on_texture_";
+
+bool ReadNumber(float& value, const char* file, std::string_view section, std::string_view key) {
+    constexpr float most = 10000;
+    float found = 0;
+    if (!MenuIniFloat(found, file, section, key) || !(std::abs(found) <= most))
+        return false;
+    value = found;
+    return true;
 }
 
 // In texels; 0 without a texture.
@@ -22,15 +34,28 @@ N5wPoint GetSize(IDirect3DTexture9* texture) {
     return {static_cast<float>(size.width), static_cast<float>(size.height)};
 }
 
-// Of a part of the texture, which may be mirrored.
-N5wPoint GetPixels(const N5wRectangle& part, IDirect3DTexture9* texture) {
-    const N5wPoint size = GetSize(texture);
+// Of a part of a texture in texels, which may be mirrored.
+N5wPoint GetPixels(const N5wRectangle& part, const N5wPoint& texels = {1, 1}) {
     const float zoom = GetLayoutZoom();
-    return {std::abs(part.Width()) * size.x * zoom, std::abs(part.Height()) * size.y * zoom};
+    return {std::abs(part.Width()) * texels.x * zoom, std::abs(part.Height()) * texels.y * zoom};
 }
 
 bool IsInTexels(const N5wRectangle& part) {
     return std::max({part.left, part.right, part.top, part.bottom}) > 1;
+}
+
+// A window of which hardly anything would be seen, because it was made for a wider screen, say.
+N5wRectangle MoveOntoScreen(N5wRectangle place) {
+    const auto move = [](float& start, float& end) {
+        const float length = end - start;
+        if (std::min(end, 100.0f) - std::max(start, 0.0f) >= length / 2)
+            return;
+        start = start < 0 ? 0 : std::max(100 - length, 0.0f);
+        end = start + length;
+    };
+    move(place.left, place.right);
+    move(place.top, place.bottom);
+    return place;
 }
 
 constexpr std::string_view Stretched[] = {"communicator_menu", "weapons_primary_menu"};
@@ -56,11 +81,19 @@ std::string Numbered(std::string_view key, int index) {
     return FillIn(std::string(key), std::to_string(index));
 }
 
-MenuLayout::MenuLayout(const char* section, const MenuLayoutFile& file)
+MenuLayout::MenuLayout(const char* section, const MenuLayoutFile& file, Gaps gaps)
     : file(file)
-    , section(section) {
+    , section(section)
+    , gaps(gaps)
+    , source(file.name) {
     if (!file.inPixels)
         return;
+    std::string found;
+    const bool isWindow = IniFindValue(file.own, section, "Position_on_screen_left", found);
+    if (gaps == LikeTheOneBefore && (!IniHasSection(source, section) || (isWindow && !HasWindow()))) {
+        source = file.own;
+        lastNumbers.clear();
+    }
     UINT width = 0, height = 0;
     DevGetBackBufferSize(width, height);
     unit = {GetLayoutZoom() * 100 / static_cast<float>(width),
@@ -69,9 +102,14 @@ MenuLayout::MenuLayout(const char* section, const MenuLayoutFile& file)
         corner = {GetNumber("Position_", "on_screen_left"), GetNumber("Position_", "on_screen_top")};
 }
 
+bool MenuLayout::FindNumber(float& value, std::string_view key) const {
+    return ReadNumber(value, source, section, key) ||
+           (gaps == LikeOurOwn && ReadNumber(value, file.own, section, key));
+}
+
 float MenuLayout::GetNumber(std::string_view prefix, std::string_view ending) {
     float& value = lastNumbers[std::string(ending)];
-    MenuIniFloat(value, file.name, section, Join(prefix, ending));
+    FindNumber(value, Join(prefix, ending));
     return value;
 }
 
@@ -83,38 +121,79 @@ float MenuLayout::GetHeight(std::string_view prefix, std::string_view ending) {
 }
 
 float MenuLayout::GetNumberOr(float defaultValue, std::string_view key) const {
-    MenuIniFloat(defaultValue, file.name, section, key);
+    FindNumber(defaultValue, key);
     return defaultValue;
 }
 
 std::string MenuLayout::GetText(std::string_view key) const {
     std::string text;
-    MenuIniString(text, file.name, section, key);
+    MenuIniString(text, source, section, key);
+    if (text.empty() && gaps == LikeOurOwn)
+        MenuIniString(text, file.own, section, key);
     return text;
 }
 
+bool MenuLayout::HasElement(std::string_view prefix) const {
+    return std::ranges::any_of(std::array{"left", "right", "top", "bottom"},
+                               [&](const char* side) { return Has(Join(prefix, OnScreen) + side); });
+}
+
+// In pixels an element is as large as its part of the texture: from one side and that follows the other side.
+N5wRectangle MenuLayout::ReadSides(std::string_view prefix, std::string_view kind,
+                                   std::string_view otherKind) {
+    N5wRectangle sides;
+    const auto read = [&](float& start, float& end, const char* first, const char* last) {
+        float &lastStart = lastNumbers[Join(kind, first)], &lastEnd = lastNumbers[Join(kind, last)];
+        const bool hasStart = FindNumber(lastStart, Join(prefix, kind) + first),
+                   hasEnd = FindNumber(lastEnd, Join(prefix, kind) + last);
+        float otherStart = 0, otherEnd = 0;
+        if (file.inPixels && hasStart != hasEnd && FindNumber(otherStart, Join(prefix, otherKind) + first) &&
+            FindNumber(otherEnd, Join(prefix, otherKind) + last)) {
+            const float length = std::abs(otherEnd - otherStart);
+            if (length > 1)
+                hasStart ? lastEnd = lastStart + length : lastStart = lastEnd - length;
+        }
+        start = lastStart;
+        end = lastEnd;
+    };
+    read(sides.left, sides.right, "left", "right");
+    read(sides.top, sides.bottom, "top", "bottom");
+    return sides;
+}
+
+N5wRectangle MenuLayout::GetSides(std::string_view prefix) { return ReadSides(prefix, OnScreen, OnTexture); }
+
 N5wRectangle MenuLayout::GetPlace(std::string_view prefix) {
-    const float x = corner.x * unit.x, y = corner.y * unit.y;
-    return {GetWidth(prefix, "on_screen_left") - x, GetWidth(prefix, "on_screen_right") - x,
-            GetHeight(prefix, "on_screen_top") - y, GetHeight(prefix, "on_screen_bottom") - y};
+    const N5wRectangle sides = GetSides(prefix);
+    return {(sides.left - corner.x) * unit.x, (sides.right - corner.x) * unit.x,
+            (sides.top - corner.y) * unit.y, (sides.bottom - corner.y) * unit.y};
 }
 
 float MenuLayout::GetAnchor(std::string_view key) const {
     float anchor = file.anchor;
-    if (!MenuIniFloat(anchor, file.name, section, key))
-        MenuIniFloat(anchor, file.name, FindAnchorSection(section), key);
+    if (!FindNumber(anchor, key))
+        ReadNumber(anchor, source, FindAnchorSection(section), key);
     return anchor;
 }
 
-N5wRectangle MenuLayout::GetWindowPlace(IDirect3DTexture9* texture) {
-    const N5wRectangle size = GetPlace("Position_");
-    const N5wPoint start = {GetAnchor("menu_scale_x") + GetWidth("Position_", "on_screen_left"),
-                            GetAnchor("menu_scale_y") + GetHeight("Position_", "on_screen_top")};
-    if (IsInTexels(GetTexturePart("Position_")) && !IsStretched(section))
-        return AlignWindowToPixels(start, GetPixels(GetTextureRectangle("Position_", texture), texture),
-                                   nullptr);
+bool MenuLayout::HasWindow() {
+    constexpr float least = 16, most = 2048; // pixels
+    const N5wRectangle place = GetSides("Position_"), part = GetTexturePart("Position_");
+    const bool byTexture = IsInTexels(part) && !IsStretched(section); // which may be mirrored
+    const float width = byTexture ? std::abs(part.Width()) : place.Width(),
+                height = byTexture ? std::abs(part.Height()) : place.Height();
+    return std::min(width, height) >= least && std::max(width, height) <= most;
+}
+
+N5wRectangle MenuLayout::GetWindowPlace() {
+    const N5wRectangle sides = GetSides("Position_"), part = GetTexturePart("Position_");
+    const N5wPoint start = {GetAnchor("menu_scale_x") + sides.left * unit.x,
+                            GetAnchor("menu_scale_y") + sides.top * unit.y};
+    if (IsInTexels(part) && !IsStretched(section))
+        return MoveOntoScreen(AlignWindowToPixels(start, GetPixels(part), nullptr));
     const N5wRectangle place = AlignWindowToPixels(start, {0, 0}, nullptr);
-    return {place.left, place.left + size.Width(), place.top, place.top + size.Height()};
+    return MoveOntoScreen(
+        {place.left, place.left + sides.Width() * unit.x, place.top, place.top + sides.Height() * unit.y});
 }
 
 N5wRectangle MenuLayout::GetPicturePlace(std::string_view prefix, IDirect3DTexture9* texture,
@@ -125,8 +204,7 @@ N5wRectangle MenuLayout::GetPicturePlace(std::string_view prefix, IDirect3DTextu
 }
 
 N5wRectangle MenuLayout::GetTexturePart(std::string_view prefix) {
-    const N5wRectangle part = {GetNumber(prefix, "on_texture_left"), GetNumber(prefix, "on_texture_right"),
-                               GetNumber(prefix, "on_texture_top"), GetNumber(prefix, "on_texture_bottom")};
+    const N5wRectangle part = ReadSides(prefix, OnTexture, OnScreen);
     const bool isNamed = part.Width() != 0 || part.Height() != 0;
     return isNamed ? part : N5wRectangle{0, 1, 0, 1};
 }
@@ -140,9 +218,12 @@ N5wRectangle MenuLayout::GetTextureRectangle(std::string_view prefix, IDirect3DT
 
 N5wRectangle MenuLayout::GetPixelPlace(std::string_view prefix, const N5wRectangle& textureRectangle,
                                        IDirect3DTexture9* texture, const N5wWindow* parent) {
-    if (file.inPixels && !file.fromWindow && Has(Join(prefix, "on_screen_right")))
-        return GetPlace(prefix);
-    const N5wPoint start = {GetWidth(prefix, "on_screen_left") - corner.x * unit.x,
-                            GetHeight(prefix, "on_screen_top") - corner.y * unit.y};
-    return AlignWindowToPixels(start, GetPixels(textureRectangle, texture), parent);
+    const N5wRectangle place = GetPlace(prefix);
+    if (file.inPixels && !file.fromWindow && Has(Join(prefix, "on_screen_right")) && place.Width() > 0 &&
+        place.Height() > 0)
+        return place;
+    const N5wRectangle part = GetTexturePart(prefix); // says it also when there is no such file
+    return AlignWindowToPixels(
+        {place.left, place.top},
+        IsInTexels(part) ? GetPixels(part) : GetPixels(textureRectangle, GetSize(texture)), parent);
 }

@@ -389,17 +389,18 @@ void MakeMenuLayouts(const Path& content, const Path& game) {
         std::sort(sources.begin(), sources.end());
         return sources;
     };
-    Sheet menu{game, {}}, small{game, {}}, flight{game, {}, true}, smallFlight{game, {}, true},
-        interior{game, {}, true, true};
+    Sheet menu{game, {}}, small{game, {}}, flight{game, {}, true}, interior{game, {}, true, true};
     const auto isSmall = [](const Path& source) { return source.stem().string().ends_with("_800"); };
     for (const Path& source : find("menu"))
         WriteLines(isSmall(source) ? small : menu, source);
     for (const Path& source : find("hudmenu"))
-        WriteLines(isSmall(source) ? smallFlight : flight, source);
+        WriteLines(flight, source);
     for (const Path& source : find("interior"))
         WriteLines(interior, source);
     WriteBytes(game / "MainMenu.ini", menu.ini);
-    WriteBytes(game / "MainMenu_800.ini", small.ini + smallFlight.ini);
-    WriteBytes(game / "HUDMenu.ini", flight.ini);
-    WriteBytes(game / "interior.ini", interior.ini);
+    WriteBytes(game / "MainMenu_800.ini", small.ini);
+    for (const Path& folder : {game, game / FlightPictures}) { // the second: for what another layout lacks
+        WriteBytes(folder / "HUDMenu.ini", flight.ini);
+        WriteBytes(folder / "interior.ini", interior.ini);
+    }
 }

@@ -53,17 +53,20 @@ public:
     bool Find(std::string_view fileName, std::string_view sectionName, std::string_view key,
               std::string& out) {
         const std::lock_guard guard(mutex);
-        const IniFile* file = Load(fileName);
-        if (!file)
+        const Section* section = FindSection(fileName, sectionName);
+        if (!section)
             return false;
-        const auto section = file->sections.find(sectionName);
-        if (section == file->sections.end())
-            return false;
-        const auto value = section->second.find(key);
-        if (value == section->second.end())
+        const auto value = section->find(key);
+        if (value == section->end())
             return false;
         out = value->second;
         return true;
+    }
+
+    bool HasSection(std::string_view fileName, std::string_view sectionName) {
+        const std::lock_guard guard(mutex);
+        const Section* section = FindSection(fileName, sectionName);
+        return section && !section->empty();
     }
 
 private:
@@ -80,6 +83,14 @@ private:
         std::erase_if(files, [path](const auto& file) {
             return std::ranges::equal(file.second.path, path, {}, Lower, Lower);
         });
+    }
+
+    const Section* FindSection(std::string_view fileName, std::string_view sectionName) {
+        const IniFile* file = Load(fileName);
+        if (!file)
+            return nullptr;
+        const auto section = file->sections.find(sectionName);
+        return section == file->sections.end() ? nullptr : &section->second;
     }
 
     // A file that isn't there is looked for again next time.
@@ -109,6 +120,10 @@ bool GetNumber(Number& out, std::string_view file, std::string_view section, std
 
 bool IniFindValue(std::string_view file, std::string_view section, std::string_view key, std::string& out) {
     return IniCache::Instance().Find(file, section, key, out);
+}
+
+bool IniHasSection(std::string_view file, std::string_view section) {
+    return IniCache::Instance().HasSection(file, section);
 }
 
 bool IniGetFloat(float& out, std::string_view file, std::string_view section, std::string_view key) {

@@ -15,6 +15,7 @@ struct N5mVector;
 
 // The text as it stands in the file, behind the first "=".
 bool IniFindValue(std::string_view file, std::string_view section, std::string_view key, std::string& out);
+bool IniHasSection(std::string_view file, std::string_view section); // with a key, at least
 
 bool IniGetFloat(float& out, std::string_view file, std::string_view section, std::string_view key);
 bool IniGetDouble(double& out, std::string_view file, std::string_view section, std::string_view key);

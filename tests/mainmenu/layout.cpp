@@ -66,12 +66,9 @@ TEST_F(Layout, WindowsThatCountInPixels) {
                    {"Button0_on_screen_left", left},
                    {"step_button", "30"},
                    {"text_on_screen_left", left}});
-        IDirect3DTexture9* texture = nullptr;
-        DevCreateTexture(256, 64, 1, TextureA8R8G8B8, texture);
         MenuKit kit;
         MenuLayout layout("automatic_pilot_menu", file);
-        N5wWindow window(0, "", layout.GetWindowPlace(texture));
-        DevReleaseTexture(texture);
+        N5wWindow window(0, "", layout.GetWindowPlace());
         constexpr float pixel = 100.f / 1024;
         EXPECT_NEAR(window.GetRectangle().left, 50 - 100 * pixel, 0.01f) << file.name;
         EXPECT_NEAR(window.GetRectangle().Width(), 200 * pixel, 0.01f) << "as large as its picture";
@@ -84,6 +81,44 @@ TEST_F(Layout, WindowsThatCountInPixels) {
         EXPECT_LT(build.AddText("other_")->GetRectangle().right, -99) << "nobody wants to see it";
         DeleteProfileSection(file.name, "automatic_pilot_menu"); // games that follow have a file of their own
     }
+}
+
+// A window is seen whatever its layout lacks.
+TEST_F(Layout, DamagedWindowsAreSeen) {
+    constexpr char section[] = "select_items_menu";
+    const struct {
+        const char *key, *value; // instead of a good one
+        int left, width;
+    } rows[] = {{"", "", 40, 250},
+                {"Position_on_screen_left", "", 40, 250}, // from the right side and the texture
+                {"Position_on_texture_right", "", 40, 250},
+                {"Position_on_texture_right", "1e30", 40, 250},
+                {"menu_scale_x", "nan", 40, 250},
+                {"menu_scale_x", "500", 1024 - 250, 250},
+                {"Position_on_screen_left", "-700", 0, 250},
+                {"Position_on_texture_right", "3", 8, 212}}; // too small for a window: the game's own
+    for (const auto& [key, value, left, width] : rows) {
+        SCOPED_TRACE(std::string(key) + "=" + value);
+        DeleteProfileSection(HudMenuFile.name, section);
+        WriteKeys(HudMenuFile.name, section,
+                  {{"menu_scale_x", "0"},
+                   {"menu_scale_y", "0"},
+                   {"Position_on_screen_left", "40"},
+                   {"Position_on_screen_top", "10"},
+                   {"Position_on_screen_right", "290"},
+                   {"Position_on_screen_bottom", "210"},
+                   {"Position_on_texture_left", "2"},
+                   {"Position_on_texture_top", "0"},
+                   {"Position_on_texture_right", "252"},
+                   {"Position_on_texture_bottom", "200"}});
+        if (*key)
+            WriteProfileString(HudMenuFile.name, section, key, value);
+        const N5wRectangle place = MenuLayout(section, HudMenuFile).GetWindowPlace();
+        EXPECT_NEAR(place.left * 10.24f, left, 1);
+        EXPECT_NEAR(place.Width() * 10.24f, width, 1);
+    }
+    DeleteProfileSection(HudMenuFile.name, section);
+    EXPECT_NEAR(MenuLayout(section, HudMenuFile).GetWindowPlace().Width() * 10.24f, 212, 1);
 }
 
 TEST_F(SmallLayout, SmallScreensHaveTheirOwnValuesWhereThereAreSome) {
