@@ -57,10 +57,6 @@ inline N5mMatrix ScalingMatrix(float x, float y, float z) { return N5mMatrix().S
 inline N5mMatrix ScalingMatrix(float all) { return ScalingMatrix(all, all, all); }
 inline N5mMatrix TranslationMatrix(const N5mVector& by) { return N5mMatrix().Translation(by); }
 inline N5mMatrix RotationZMatrix(double angle) { return N5mMatrix().RotationZ(angle); }
-inline N5mVector Normalized(const N5mVector& vector) {
-    N5mVector unit;
-    return N5mVector::Normalize(unit, vector);
-}
 
 N5mMatrix FrameOn(const N5mVector& normal); // its Z axis is the given one
 

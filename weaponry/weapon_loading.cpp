@@ -1,3 +1,4 @@
+#include "engine/core/cross.h"
 #include "engine/core/ini_cache.h"
 #include "engine/render/device.h"
 #include "objects/live_object.h"
@@ -11,11 +12,6 @@
 #include "world/world.h"
 
 namespace {
-
-N5mVector Unit(const N5mVector& direction) {
-    N5mVector unit;
-    return N5mVector::Normalize(unit, direction);
-}
 
 const dmWeaponInfo* FindType(const LiveObject& owner, const N5String& name) {
     const dmLocationObject* record = owner.GetDescription();
@@ -63,7 +59,7 @@ void Weapons::LoadShipWeapons(const std::vector<WeaponPort>& ports, dmShip& ship
                 weapon.port = slot.PortNumber;
                 weapon.group = port.group;
                 weapon.localMount = port.mount;
-                weapon.localMount.direction = Unit(port.mount.direction);
+                weapon.localMount.direction = Normalized(port.mount.direction);
                 weapon.nodeName = port.nodeName;
             },
             true);
@@ -91,7 +87,7 @@ namespace {
 
 void MountOnTower(Weapon& weapon, const TowerWeaponPort& port) {
     weapon.localMount.origin = port.Position;
-    weapon.localMount.direction = Unit(port.Direction);
+    weapon.localMount.direction = Normalized(port.Direction);
     switch (port.PortType) {
     case TowerWeaponPort::Primary:
         weapon.kind = Weapon::Primary;
@@ -145,7 +141,7 @@ void Weapons::LoadFromIni(const N5String& file, const N5String& section, bool wi
         const auto mount = [&](Weapon& weapon) {
             IniGetVector(weapon.localMount.origin, file, section, key + "Origin");
             IniGetVector(weapon.localMount.direction, file, section, key + "Direction");
-            weapon.localMount.direction = Unit(weapon.localMount.direction);
+            weapon.localMount.direction = Normalized(weapon.localMount.direction);
             IniGetN5String(weapon.nodeName, file, section, key + "Binding");
             IniGetInt(weapon.group, file, section, key + "Group");
             if (IniGetInt(weapon.specialIndex, file, section, key + "Index"))

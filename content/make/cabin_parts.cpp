@@ -1,6 +1,7 @@
 #include "content/make/cabin_parts.h"
 
 #include "content/make/models.h"
+#include "engine/core/cross.h"
 
 #include <algorithm>
 #include <cmath>
@@ -12,20 +13,10 @@ namespace {
 
 constexpr float tile = 0.35f;
 
-N5mVector CrossOf(const N5mVector& a, const N5mVector& b) {
-    N5mVector out;
-    return a.Cross(out, b);
-}
-
-N5mVector UnitOf(const N5mVector& vector) {
-    N5mVector out;
-    return N5mVector::Normalize(out, vector);
-}
-
 // Seen by the pilot, whatever the order of its corners.
 void AddSeen(Shape& shape, Triangle triangle) {
     const N5mVector &a = triangle[0].position, &b = triangle[1].position, &c = triangle[2].position;
-    if (CrossOf(c - a, b - a).DotWith(a + b + c) > 0)
+    if (Cross(c - a, b - a).DotWith(a + b + c) > 0)
         std::swap(triangle[1], triangle[2]);
     shape.triangles.push_back(triangle);
 }
@@ -66,8 +57,8 @@ std::vector<ModelPart::Covered> MakeBeam(const Line& path, const Beam& beam, boo
                           after = isRing ? (i + 1) % count : std::min(i + 1, count - 1);
         const N5mVector& here = path[i % count];
         N5mMatrix station;
-        station.x = UnitOf(CrossOf(path[after] - path[before], here));
-        station.y = UnitOf(here); // away from him
+        station.x = Normalized(Cross(path[after] - path[before], here));
+        station.y = Normalized(here); // away from him
         station.t = here;
         stations.push_back(station);
     }

@@ -1,6 +1,7 @@
 #include "content/make/room_maker.h"
 
 #include "content/make/model_writer.h"
+#include "engine/core/cross.h"
 
 #include <algorithm>
 #include <cmath>
@@ -14,10 +15,6 @@ constexpr char HallPart[] = "hall";
 constexpr float SkinDepth = 0.02f; // light is taken that far in front of a surface
 constexpr float Reflected = 0.45f; // of the light that falls on a surface, besides its tint
 
-N5mVector Cross(const N5mVector& a, const N5mVector& b) {
-    N5mVector out;
-    return a.Cross(out, b);
-}
 N5mVector Unit(const N5mVector& vector) {
     N5mVector out;
     return NormalizeFloatVector(out, vector);

@@ -1,5 +1,7 @@
 #include "content/make/shapes.h"
 
+#include "engine/core/cross.h"
+
 #include <algorithm>
 #include <bit>
 #include <cmath>
@@ -10,11 +12,6 @@
 namespace {
 
 constexpr double pi = std::numbers::pi;
-
-N5mVector Cross(const N5mVector& a, const N5mVector& b) {
-    N5mVector out;
-    return a.Cross(out, b);
-}
 
 N5mVector Unit(const N5mVector& vector) {
     N5mVector out;

@@ -1,3 +1,4 @@
+#include "engine/core/cross.h"
 #include "engine/render/nodes.h"
 
 #include <algorithm>
@@ -14,16 +15,6 @@ N5mVector Point(const N5mVector& point, const N5mMatrix& matrix) {
 N5mVector Direction(const N5mVector& direction, const N5mMatrix& matrix) {
     N5mVector out;
     return direction.TransformDirection(out, matrix);
-}
-
-N5mVector Cross(const N5mVector& a, const N5mVector& b) {
-    N5mVector out;
-    return a.Cross(out, b);
-}
-
-N5mVector Unit(const N5mVector& vector) {
-    N5mVector out;
-    return N5mVector::Normalize(out, vector);
 }
 
 // By the square of the length: only the sign counts, and how far from 0 it is.
@@ -92,7 +83,7 @@ bool NearestTriangle(const std::vector<N5tDummy::Triangle>& triangles, const std
         const float clear = reach * reach * across.LengthSquared();
         if (from * to > 0 && from * from > clear && to * to > clear)
             continue; // most of them: the way stays on one side
-        const N5mVector normal = Unit(across);
+        const N5mVector normal = Normalized(across);
         for (N5mVector* corner : {&A, &B, &C})
             *corner += normal * sphereRadius;
         const float plane = normal.DotWith(A);
@@ -124,7 +115,7 @@ bool SphereSegmentTest(const N5mVector& p0, const N5mVector& p1, const N5mVector
     };
     if (isBeside(p0.x, p1.x, centre.x) || isBeside(p0.y, p1.y, centre.y) || isBeside(p0.z, p1.z, centre.z))
         return false;
-    const N5mVector direction = Unit(p1 - p0), fromCentre = p0 - centre;
+    const N5mVector direction = Normalized(p1 - p0), fromCentre = p0 - centre;
     const float along = fromCentre.DotWith(direction);
     const float offLine = fromCentre.LengthSquared() - along * along; // squared, from the centre to the line
     const float square = radius * radius;
@@ -226,7 +217,7 @@ bool N5tDummy::Box::MayMeet(const N5mVector& a, const N5mVector& b, float sphere
 bool N5tDummy::CollideSegment(const N5mVector& a, const N5mVector& b, N5mVector& point,
                               N5mVector& normal) const {
     Hit nearest;
-    if (!bounds.MayMeet(a, b, 0) || !NearestTriangle(triangles, runs, points, a, b, 0, nearest, Unit))
+    if (!bounds.MayMeet(a, b, 0) || !NearestTriangle(triangles, runs, points, a, b, 0, nearest, Normalized))
         return false;
     point = nearest.point;
     normal = nearest.normal;
