@@ -153,13 +153,12 @@ bool ShipDocking::MayDock(const Exterior& exterior) const {
 }
 
 void ShipDocking::FindSite() {
-    if (const Exterior* exterior = GetSite()) {
-        if (!exterior->IsLoaded() || MayDock(*exterior))
-            return;
-        if (checkPoint == 0 && !IsLeaving())
-            site = {}; // its pilot may have asked for the way, and come back
-        LetGo();
-    }
+    const Exterior* const before = GetSite();
+    if (before && (!before->IsLoaded() || MayDock(*before)))
+        return;
+    if (checkPoint == 0 && !IsLeaving())
+        site = {}; // its pilot may have asked for the way, and come back
+    LetGo();       // also of one that has gone
     for (std::uint32_t i = 0; i < AllCollection<Exterior>::Array.Count(); ++i) {
         Exterior* const exterior = AllCollection<Exterior>::Array[i];
         if (!MayDock(*exterior))

@@ -246,6 +246,23 @@ TEST_F(Harbour, GivesShipsBack) {
         }
 }
 
+// Who was still leaving it would wait at the next one for ever.
+TEST_F(Harbour, IsForgottenWhenItGoes) {
+    Ship& ship = AddVisitor();
+    FlyIn(ship);
+    const auto wait = [&](const std::function<bool()>& end) {
+        for (int frame = 0; frame < 400 && !end(); ++frame)
+            solver.Step(0.1f);
+        EXPECT_TRUE(end());
+    };
+    wait([&] { return ship.GetDocking().IsDocked(); });
+    ship.RequestEngine(FwdPlanetary, true);
+    wait([&] { return ship.GetDocking().IsLeaving(); });
+    game.RemoveTask(std::exchange(station, nullptr));
+    solver.Step(0.1f);
+    EXPECT_FALSE(ship.GetDocking().IsLeaving());
+}
+
 TEST_F(Harbour, GoesOnAfterASavedGame) {
     const struct {
         int beacons;
