@@ -173,7 +173,8 @@ void Device::KeepPresented(const Surface& target, bool coversAll) {
     if (coversAll)
         backBuffer->Storage().Exchange(frontBuffer->Storage());
     else
-        OnCard().Stretch(*backBuffer, Everything(*backBuffer), *frontBuffer, Everything(*frontBuffer), false);
+        OnCard().Stretch(changes, *backBuffer, Everything(*backBuffer), *frontBuffer,
+                         Everything(*frontBuffer), false);
     changes |= ChangedTargets;
 }
 
@@ -263,11 +264,17 @@ HRESULT Device::Present(const RECT*, const RECT*, HWND, const void*) {
     showsBackBuffer = true;
     int width = 0, height = 0;
     SDL_GL_GetDrawableSize(context->Window(), &width, &height);
-    if (!context->OwnsWindow() && width > 0 && height > 0) {
+    const bool isSeen = !context->OwnsWindow() && width > 0 && height > 0;
+    const bool isOnItsWay = isSeen && backBuffer->Storage().HasTwin();
+    if (isSeen)
         card.Show(changes, *backBuffer, UINT(width), UINT(height));
+    if (isOnItsWay)
+        card.StartDraws();
+    else if (isSeen)
         SDL_GL_SwapWindow(context->Window());
-    }
     objects->BringFilled();
+    if (isOnItsWay)
+        context->SwapWhenDone();
     return D3D_OK;
 }
 

@@ -148,7 +148,7 @@ HRESULT Device::StretchRect(IDirect3DSurface9* source, const RECT* sourceRect, I
     if (!IsInside(fromRect, from->Size()) || !IsInside(toRect, to->Size()))
         return D3DERR_INVALIDCALL;
     KeepPresented(*to, std::memcmp(&toRect, &all, sizeof all) == 0);
-    OnCard().Stretch(*from, fromRect, *to, toRect, filter >= D3DTEXF_LINEAR);
+    OnCard().Stretch(changes, *from, fromRect, *to, toRect, filter >= D3DTEXF_LINEAR);
     return D3D_OK;
 }
 
@@ -175,7 +175,7 @@ HRESULT Device::GetFrontBufferData(UINT, IDirect3DSurface9* target) {
     Held<Surface> scaled = MakeSurface(wanted, D3DUSAGE_RENDERTARGET, D3DFMT_X8R8G8B8, D3DPOOL_DEFAULT);
     if (!scaled)
         return D3DERR_INVALIDCALL;
-    card.Stretch(shown, Everything(shown), *scaled,
+    card.Stretch(changes, shown, Everything(shown), *scaled,
                  FitPicture(size.width, size.height, wanted.width, wanted.height), true);
     return scaled->Storage().ReadInto(0, 0, to->Storage(), to->Face(), to->Level());
 }

@@ -7,15 +7,6 @@ namespace {
 
 constexpr GLuint levelsBinding = 7; // behind those of the other programs
 
-constexpr const char* rampVertexText = R"(#version 450 core
-out vec2 place;
-void main() {
-    vec2 corner = vec2(gl_VertexID & 1, gl_VertexID >> 1);
-    place = vec2(corner.x, 1.0 - corner.y);
-    gl_Position = vec4(corner * 2.0 - 1.0, 0.0, 1.0);
-}
-)";
-
 constexpr const char* rampPixelText = R"(#version 450 core
 layout(std140, binding = 7) uniform Levels { vec4 levels[256]; };
 layout(binding = 0) uniform sampler2D picture;
@@ -27,30 +18,6 @@ void main() {
 }
 )";
 
-GLuint MakeProgram() {
-    const GLuint program = glCreateProgram();
-    for (auto [kind, text] :
-         {std::pair{GL_VERTEX_SHADER, rampVertexText}, std::pair{GL_FRAGMENT_SHADER, rampPixelText}}) {
-        const GLuint shader = glCreateShader(GLenum(kind));
-        glShaderSource(shader, 1, &text, nullptr);
-        glCompileShader(shader);
-        glAttachShader(program, shader);
-        glDeleteShader(shader);
-    }
-    glLinkProgram(program);
-    return program;
-}
-
-GLuint MakeSampler(GLint filter) {
-    GLuint sampler = 0;
-    glCreateSamplers(1, &sampler);
-    glSamplerParameteri(sampler, GL_TEXTURE_MIN_FILTER, filter);
-    glSamplerParameteri(sampler, GL_TEXTURE_MAG_FILTER, filter);
-    glSamplerParameteri(sampler, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
-    glSamplerParameteri(sampler, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
-    return sampler;
-}
-
 } // namespace
 
 D3DGAMMARAMP StraightRamp() {
@@ -61,9 +28,7 @@ D3DGAMMARAMP StraightRamp() {
 }
 
 GammaRamp::GammaRamp()
-    : program(MakeProgram())
-    , samplers{MakeSampler(GL_NEAREST), MakeSampler(GL_LINEAR)} {
-    glCreateVertexArrays(1, &vertices);
+    : program(PictureCopy::MakeProgram(rampPixelText)) {
     glCreateBuffers(1, &levels);
     glNamedBufferStorage(levels, sizeof(float) * 4 * 256, nullptr, GL_DYNAMIC_STORAGE_BIT);
     Set(StraightRamp());
@@ -71,8 +36,6 @@ GammaRamp::GammaRamp()
 
 GammaRamp::~GammaRamp() {
     glDeleteProgram(program);
-    glDeleteVertexArrays(1, &vertices);
-    glDeleteSamplers(2, samplers);
     glDeleteBuffers(1, &levels);
 }
 
@@ -89,13 +52,10 @@ void GammaRamp::Set(const D3DGAMMARAMP& values) {
     glNamedBufferSubData(levels, 0, sizeof colours, colours);
 }
 
-void GammaRamp::Draw(GLuint picture, bool smooth) const {
-    glUseProgram(program);
-    glBindVertexArray(vertices);
+void GammaRamp::Draw(const PictureCopy& copy, GLuint picture, const PictureCopy::Part& part,
+                     bool smooth) const {
     glBindBufferBase(GL_UNIFORM_BUFFER, levelsBinding, levels);
-    glBindTextureUnit(0, picture);
-    glBindSampler(0, samplers[smooth]);
-    glDrawArrays(GL_TRIANGLE_STRIP, 0, 4);
+    copy.Draw(program, picture, part, smooth);
 }
 
 } // namespace graphics

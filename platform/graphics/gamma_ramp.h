@@ -1,8 +1,7 @@
 #pragma once
 
 #include "platform/graphics.h"
-
-#include <epoxy/gl.h>
+#include "platform/graphics/picture_copy.h"
 
 namespace graphics {
 
@@ -14,11 +13,11 @@ public:
 
     void Set(const D3DGAMMARAMP& values);
     bool IsStraight() const { return straight; } // and changes nothing
-    // Draws the picture over the viewport, upside down.
-    void Draw(GLuint picture, bool smooth) const;
+    void Draw(const PictureCopy& copy, GLuint picture, const PictureCopy::Part& part, bool smooth) const;
 
 private:
-    GLuint program = 0, vertices = 0, samplers[2] = {}, levels = 0;
+    const GLuint program;
+    GLuint levels = 0;
     bool straight = true;
 };
 

@@ -2,6 +2,7 @@
 
 #include "platform/system/events.h"
 
+#include <epoxy/gl.h>
 #include <SDL.h>
 
 #include <cstdio>
@@ -59,6 +60,12 @@ std::unique_ptr<GlContext> GlContext::Create(HWND window) {
 }
 
 GlContext::~GlContext() {
+    if (swapThread.joinable()) {
+        swapper.wait(Swapper::Busy);
+        swapper = Swapper::Over;
+        swapper.notify_all();
+        swapThread.join();
+    }
     if (context)
         SDL_GL_DeleteContext(context);
     if (ownsWindow && window)
@@ -91,9 +98,33 @@ bool GlContext::IsLockedHere() const { return holder.load(std::memory_order_rela
 void GlContext::MakeCurrent() {
     if (current)
         return;
+    swapper.wait(Swapper::Busy);
     if (SDL_GL_MakeCurrent(window, context) != 0)
         std::fprintf(stderr, "graphics: the context cannot be used: %s\n", SDL_GetError());
     current = true;
+}
+
+void GlContext::SwapWhenDone() {
+    if (!swapThread.joinable())
+        swapThread = std::thread([this] { RunSwapper(); });
+    SDL_GL_MakeCurrent(window, nullptr);
+    current = false;
+    swapper = Swapper::Busy;
+    swapper.notify_all();
+}
+
+void GlContext::RunSwapper() {
+    for (;;) {
+        swapper.wait(Swapper::Idle);
+        if (swapper == Swapper::Over)
+            return;
+        SDL_GL_MakeCurrent(window, context);
+        glFinish(); // not each kind of window waits for its picture
+        SDL_GL_SwapWindow(window);
+        SDL_GL_MakeCurrent(window, nullptr);
+        swapper = Swapper::Idle;
+        swapper.notify_all();
+    }
 }
 
 } // namespace graphics

@@ -5,6 +5,7 @@
 #include <atomic>
 #include <memory>
 #include <mutex>
+#include <thread>
 
 namespace graphics {
 
@@ -23,12 +24,18 @@ public:
     void Unlock();
     bool IsLockedHere() const;
     void MakeCurrent(); // under the lock
+    // Shows the window's picture when it is done. Another thread waits for that, and with it whoever asks for
+    // the context meanwhile.
+    void SwapWhenDone();
 
     HWND Window() const { return window; }
     bool OwnsWindow() const { return ownsWindow; }
 
 private:
+    enum class Swapper : std::uint8_t { Idle, Busy, Over };
+
     GlContext() = default;
+    void RunSwapper();
 
     HWND window = nullptr;
     bool ownsWindow = false;
@@ -37,6 +44,8 @@ private:
     std::atomic<const void*> holder{nullptr};
     int depth = 0;
     bool current = false;
+    std::atomic<Swapper> swapper{Swapper::Idle};
+    std::thread swapThread;
 };
 
 class LockGuard {

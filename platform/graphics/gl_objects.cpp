@@ -13,6 +13,12 @@ void GlObjects::Discard(std::vector<std::uint32_t>& list, std::uint32_t name) {
     hasWaste = true;
 }
 
+TwinTextures& GlObjects::Twins() {
+    if (!twins)
+        twins.emplace();
+    return *twins;
+}
+
 GlObjects::Waste GlObjects::Take() {
     std::lock_guard guard(mutex);
     Waste waste;
@@ -20,6 +26,7 @@ GlObjects::Waste GlObjects::Take() {
     waste.textures.swap(textures);
     waste.buffers.swap(buffers);
     waste.stages.swap(stages);
+    waste.memory.swap(memory);
     return waste;
 }
 
@@ -44,11 +51,13 @@ void GlObjects::BringFilled() {
 }
 
 void GlObjects::Close() {
+    glFinish(); // a driver may free memory that draws on their way still use
     std::lock_guard guard(mutex);
     context = nullptr;
     textures.clear();
     buffers.clear();
     stages.clear();
+    memory.clear();
 }
 
 } // namespace graphics

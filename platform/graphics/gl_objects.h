@@ -1,11 +1,12 @@
 #pragma once
 
-#include <epoxy/gl.h>
+#include "platform/graphics/twin_textures.h"
 
 #include <atomic>
 #include <cstdint>
 #include <deque>
 #include <mutex>
+#include <optional>
 #include <vector>
 
 namespace graphics {
@@ -24,6 +25,7 @@ public:
     GlContext* Context() const { return context; }
 
     void DiscardTexture(GLuint name) { Discard(textures, name); }
+    void DiscardMemory(GLuint name) { Discard(memory, name); } // of twins
     void DiscardBuffer(GLuint name) { Discard(buffers, name); }
     // A vertex or pixel stage that no program will ask for again.
     void DiscardStage(std::uint32_t id) { Discard(stages, id); }
@@ -34,13 +36,15 @@ public:
     void ForgetFilled(const TextureStorage& texture);
     void BringFilled(); // the drawing thread
 
+    TwinTextures& Twins(); // the drawing thread
+
     struct Waste {
-        std::vector<GLuint> textures, buffers;
+        std::vector<GLuint> textures, buffers, memory;
         std::vector<std::uint32_t> stages;
     };
     bool HasWaste() const { return hasWaste.load(std::memory_order_relaxed); }
     Waste Take();
-    void Close(); // the context is gone, and every object with it
+    void Close(); // the context ends, and every object with it
 
 private:
     void Discard(std::vector<std::uint32_t>& list, std::uint32_t name);
@@ -48,7 +52,8 @@ private:
     std::mutex mutex;
     std::atomic<GlContext*> context;
     std::atomic<bool> hasWaste{false};
-    std::vector<std::uint32_t> textures, buffers, stages;
+    std::vector<std::uint32_t> textures, buffers, stages, memory;
+    std::optional<TwinTextures> twins;
 
     std::mutex filledMutex; // taken before a texture's own lock
     std::deque<TextureStorage*> filled;

@@ -51,11 +51,12 @@ Renderer::Renderer(std::shared_ptr<GlObjects> objects)
     SetCompressedTextures(epoxy_has_gl_extension("GL_EXT_texture_compression_s3tc"));
 }
 
-std::string Renderer::DriverName() {
+std::string Renderer::DriverName() const {
     const auto text = [](GLenum name) {
         return std::string(reinterpret_cast<const char*>(glGetString(name)));
     };
-    return text(GL_RENDERER) + ", " + text(GL_VERSION);
+    // Its twins have another order of bytes than other textures, for which it makes other code.
+    return text(GL_RENDERER) + ", " + text(GL_VERSION) + (objects->Twins().AreOn() ? ", twins" : "");
 }
 
 HRESULT Renderer::Draw(DeviceState& state, std::uint32_t& changes, const Targets& targets,
@@ -261,7 +262,7 @@ void Renderer::BindTextures(const DeviceState& state, std::uint32_t changes) {
         if (!(usedSamplers >> i & 1))
             continue;
         TextureStorage* texture = StorageOf(state.textures[i].Get());
-        const GLuint name = texture ? texture->Name() : 0; // brings its changes along
+        const GLuint name = texture ? texture->NameToRead() : 0; // brings its changes along
         if (name != boundTextures[i]) {
             // A unit keeps one texture of each kind, and a shader may ask for another kind than is bound.
             if (!texture || texture->Kind() != boundKinds[i])
@@ -315,11 +316,23 @@ void Renderer::Clear(const DeviceState& state, std::uint32_t& changes, const Tar
     glDisable(GL_SCISSOR_TEST);
 }
 
-void Renderer::Stretch(const Surface& source, const RECT& from, const Surface& target, const RECT& to,
-                       bool smooth) {
-    glBlitNamedFramebuffer(framebuffers.Find(source, nullptr), framebuffers.Find(target, nullptr), from.left,
-                           from.top, from.right, from.bottom, to.left, to.top, to.right, to.bottom,
-                           GL_COLOR_BUFFER_BIT, smooth ? GL_LINEAR : GL_NEAREST);
+void Renderer::Stretch(std::uint32_t& changes, const Surface& source, const RECT& from, const Surface& target,
+                       const RECT& to, bool smooth) {
+    const GLuint drawn = framebuffers.Find(target, nullptr);
+    if (!source.Storage().HasTwin()) {
+        glBlitNamedFramebuffer(framebuffers.Find(source, nullptr), drawn, from.left, from.top, from.right,
+                               from.bottom, to.left, to.top, to.right, to.bottom, GL_COLOR_BUFFER_BIT,
+                               smooth ? GL_LINEAR : GL_NEAREST);
+        return;
+    }
+    BecomePlain(changes);
+    glBindFramebuffer(GL_FRAMEBUFFER, drawn);
+    glViewport(to.left, to.top, to.right - to.left, to.bottom - to.top);
+    const float width = float(source.Size().width), height = float(source.Size().height);
+    copy.Draw(source.Storage().NameToRead(),
+              {float(from.left) / width, float(from.top) / height, float(from.right) / width,
+               float(from.bottom) / height},
+              smooth);
 }
 
 // For a draw that is not the caller's: no state counts, and the caller's next draw brings all of them back.
@@ -352,7 +365,8 @@ void Renderer::Show(std::uint32_t& changes, const Surface& picture, UINT windowW
         changes |= ChangedBlending | ChangedDepth | ChangedStencil;
         glClear(GL_COLOR_BUFFER_BIT); // the clear colour is never set: black
     }
-    if (ramp.IsStraight()) {
+    const bool hasTwin = picture.Storage().HasTwin();
+    if (ramp.IsStraight() && !hasTwin) {
         glBlitNamedFramebuffer(framebuffers.Find(picture, nullptr), 0, 0, 0, GLint(size.width),
                                GLint(size.height), place.left, lowest + height, place.right, lowest,
                                GL_COLOR_BUFFER_BIT, isScaled ? GL_LINEAR : GL_NEAREST);
@@ -361,7 +375,12 @@ void Renderer::Show(std::uint32_t& changes, const Surface& picture, UINT windowW
     BecomePlain(changes);
     glBindFramebuffer(GL_FRAMEBUFFER, 0);
     glViewport(place.left, lowest, width, height);
-    ramp.Draw(picture.Storage().Name(), isScaled);
+    const GLuint texture = picture.Storage().NameToRead();
+    constexpr PictureCopy::Part upsideDown{0, 1, 1, 0};
+    if (ramp.IsStraight())
+        copy.Draw(texture, upsideDown, isScaled);
+    else
+        ramp.Draw(copy, texture, upsideDown, isScaled);
 }
 
 void Renderer::KeepPrograms(bool keep) {
@@ -383,6 +402,7 @@ void Renderer::DeleteWaste(std::uint32_t& changes) {
         glDeleteTextures(1, &texture);
         std::replace(boundTextures.begin(), boundTextures.end(), texture, ~0u);
     }
+    objects->Twins().Free(waste.memory);
     if (!waste.buffers.empty()) {
         glDeleteBuffers(GLsizei(waste.buffers.size()), waste.buffers.data());
         inputs.ForgetBuffers();

@@ -3,6 +3,7 @@
 #include "platform/graphics/draw_list.h"
 #include "platform/graphics/framebuffers.h"
 #include "platform/graphics/gamma_ramp.h"
+#include "platform/graphics/picture_copy.h"
 #include "platform/graphics/pipeline.h"
 #include "platform/graphics/sampler_cache.h"
 #include "platform/graphics/uniform_stream.h"
@@ -26,7 +27,8 @@ public:
                         D3DPRIMITIVETYPE type, LONG baseVertex, UINT startIndex, UINT primitives);
     void Clear(const DeviceState& state, std::uint32_t& changes, const Targets& targets, DWORD count,
                const D3DRECT* rects, DWORD flags, D3DCOLOR colour, float depth, DWORD stencil);
-    void Stretch(const Surface& source, const RECT& from, const Surface& target, const RECT& to, bool smooth);
+    void Stretch(std::uint32_t& changes, const Surface& source, const RECT& from, const Surface& target,
+                 const RECT& to, bool smooth);
 
     // Software renderers begin only when they have to, see platform/draws.h.
     void StartDraws();
@@ -42,7 +44,7 @@ public:
     void DeleteWaste(std::uint32_t& changes);
 
     float LargestPoint() const { return largestPoint; }
-    static std::string DriverName();
+    std::string DriverName() const;
 
 private:
     bool Prepare(DeviceState& state, std::uint32_t& changes, const Targets& targets, D3DPRIMITIVETYPE type,
@@ -67,6 +69,7 @@ private:
     Framebuffers framebuffers;
     Pipeline pipeline;
     VertexInputs inputs;
+    PictureCopy copy;
     GammaRamp ramp;
     DrawRecorder recorder;
     float largestPoint = 1;

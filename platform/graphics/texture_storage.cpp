@@ -73,6 +73,8 @@ std::unique_ptr<TextureStorage> TextureStorage::Create(std::shared_ptr<GlObjects
 TextureStorage::~TextureStorage() {
     if (isAwaited)
         objects->ForgetFilled(*this);
+    objects->DiscardMemory(twinMemory);
+    objects->DiscardTexture(twin);
     objects->DiscardTexture(name);
 }
 
@@ -181,19 +183,32 @@ GLuint TextureStorage::Name() {
     return name;
 }
 
+GLuint TextureStorage::NameToRead() {
+    const GLuint own = Name();
+    return twin ? twin : own;
+}
+
+void TextureStorage::Exchange(TextureStorage& target) {
+    std::swap(name, target.name);
+    std::swap(twin, target.twin);
+    std::swap(twinMemory, target.twinMemory);
+}
+
 void TextureStorage::MakeName() {
     const GLenum target = GlTarget(kind);
     const Size size = levels[0].size;
     const GLenum internal =
         NeedsConversion(format) ? ConvertedTo(format).internalFormat : format.internalFormat;
-    glCreateTextures(target, 1, &name);
-    if (kind != TextureKind::Volume && internal == GL_RGBA8)
-        MakeLevelsInOurOrder();
-    else if (kind == TextureKind::Volume)
-        glTextureStorage3D(name, GLsizei(Levels()), internal, GLsizei(size.width), GLsizei(size.height),
-                           GLsizei(size.depth));
-    else
-        glTextureStorage2D(name, GLsizei(Levels()), internal, GLsizei(size.width), GLsizei(size.height));
+    if (!MakeTwins(target, internal)) {
+        glCreateTextures(target, 1, &name);
+        if (kind != TextureKind::Volume && internal == GL_RGBA8)
+            MakeLevelsInOurOrder();
+        else if (kind == TextureKind::Volume)
+            glTextureStorage3D(name, GLsizei(Levels()), internal, GLsizei(size.width), GLsizei(size.height),
+                               GLsizei(size.depth));
+        else
+            glTextureStorage2D(name, GLsizei(Levels()), internal, GLsizei(size.width), GLsizei(size.height));
+    }
     glTextureParameteriv(name, GL_TEXTURE_SWIZZLE_RGBA, format.swizzle.data());
     if (!IsTarget())
         return;
@@ -208,6 +223,17 @@ void TextureStorage::MakeName() {
         else
             glClearTexImage(name, GLint(level), GL_DEPTH_COMPONENT, GL_FLOAT, &farthest16);
     }
+}
+
+bool TextureStorage::MakeTwins(GLenum target, GLenum internal) {
+    if (!IsTarget() || format.isDepth || !objects->Twins().AreOn())
+        return false;
+    const Size size = levels[0].size;
+    twinMemory = objects->Twins().Make(
+        {target, internal, GLsizei(Levels()), GLsizei(size.width), GLsizei(size.height)}, name, twin);
+    if (twin)
+        glTextureParameteriv(twin, GL_TEXTURE_SWIZZLE_RGBA, format.swizzle.data());
+    return twin != 0;
 }
 
 // A format without a size leaves the order of the bytes to the driver, which follows that of the first
@@ -225,6 +251,8 @@ void TextureStorage::MakeLevelsInOurOrder() {
 }
 
 void TextureStorage::Upload() {
+    if (twin)
+        glFinish(); // the driver doesn't know who still reads it
     std::lock_guard guard(mutex);
     for (unsigned face = 0; face < faces; ++face)
         for (unsigned i = 0; i < Levels(); ++i) {

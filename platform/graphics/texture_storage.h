@@ -49,7 +49,9 @@ public:
 
     // The drawing thread. The name is made at the first call.
     GLuint Name();
-    void Exchange(TextureStorage& target) { std::swap(name, target.name); } // targets that are alike
+    GLuint NameToRead(); // for draws
+    bool HasTwin() const { return twin != 0; }
+    void Exchange(TextureStorage& target); // targets that are alike
 
     std::uint8_t* Memory(unsigned face, unsigned level) { return At(face, level).memory.get(); }
     unsigned Pitch(unsigned level) const { return format.RowBytes(levels[level].size.width); }
@@ -71,6 +73,7 @@ private:
     std::size_t SliceBytes(unsigned level) const;
     void Include(Level& level, const D3DBOX* box);
     void MakeName();
+    bool MakeTwins(GLenum target, GLenum internal);
     void MakeLevelsInOurOrder();
     void Upload();
     void UploadBox(unsigned face, unsigned level, const D3DBOX& box);
@@ -84,8 +87,8 @@ private:
     std::vector<Level> levels; // all levels of the first face, then the next
     std::mutex mutex;          // guards changed boxes and locks
     std::atomic<bool> stale{false};
-    std::atomic<bool> isAwaited{false}; // by the objects that are to be brought to the card
-    GLuint name = 0;
+    std::atomic<bool> isAwaited{false};        // by the objects that are to be brought to the card
+    GLuint name = 0, twin = 0, twinMemory = 0; // see TwinTextures
 };
 
 } // namespace graphics

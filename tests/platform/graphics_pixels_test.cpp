@@ -90,6 +90,29 @@ TEST(GraphicsPixels, PicturesComeThroughUnchanged) {
     expectShown(Canvas::size * 2);
 }
 
+// Software renderers still draw with it on threads of their own when it is gone.
+TEST(GraphicsPixels, PicturesMayGoWhileTheyAreDrawn) {
+    constexpr UINT large = 1024;
+    Canvas canvas;
+    canvas->SetRenderState(D3DRS_ZENABLE, 0); // the depth surface is smaller
+    auto picture = canvas.TargetTexture(large);
+    canvas->SetRenderTarget(0, Canvas::SurfaceOf(picture).Get());
+    canvas->Clear(0, nullptr, D3DCLEAR_TARGET, red, 1, 0);
+
+    const auto drawn = canvas.TargetTexture(large);
+    canvas->SetRenderTarget(0, Canvas::SurfaceOf(drawn).Get());
+    canvas->SetTexture(0, picture.Get());
+    for (int i = 0; i < 50; ++i)
+        canvas.Draw(ScreenVertex::format, ScreenQuad(0, 0, large, large, white));
+    canvas->SetTexture(0, nullptr);
+    picture = {};
+    const auto other = canvas.TargetTexture(large);
+    canvas->SetRenderTarget(0, Canvas::SurfaceOf(other).Get());
+    canvas->Clear(0, nullptr, D3DCLEAR_TARGET, green, 1, 0);
+    EXPECT_EQ(canvas.Read(Canvas::SurfaceOf(drawn).Get()).back(), red);
+    EXPECT_EQ(canvas.Read(Canvas::SurfaceOf(other).Get()).back(), green);
+}
+
 TEST(GraphicsPixels, TrianglesAndPointsFaceTheRightWay) {
     Canvas canvas;
     canvas->SetRenderState(D3DRS_CULLMODE, D3DCULL_CW);

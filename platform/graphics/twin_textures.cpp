@@ -1,0 +1,101 @@
+#include "platform/graphics/twin_textures.h"
+
+#include <sys/mman.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstdint>
+#include <cstring>
+
+namespace graphics {
+namespace {
+
+// What llvmpipe looks for at the start of a file that is to be its memory. It refuses any other.
+struct MemoryFileStart {
+    std::uint64_t fileBytes, start;
+    std::uint8_t owner[16]; // from the hash of the driver's name
+};
+constexpr std::uint64_t memoryStart = 4096; // which stands in front of the memory, too, for its end
+constexpr std::uint8_t llvmpipe[16] = {0x6c, 0xb9, 0xee, 0x07, 0x4a, 0x0b, 0xad, 0x7b,
+                                       0x01, 0x2e, 0x1b, 0xe9, 0x69, 0x7e, 0x53, 0x0f};
+
+// 0 without memory, or when the driver doesn't take it.
+GLuint MakeMemory(std::size_t bytes) {
+    const int file = memfd_create("textures", MFD_CLOEXEC);
+    MemoryFileStart start{bytes + memoryStart, memoryStart, {}};
+    std::copy(std::begin(llvmpipe), std::end(llvmpipe), start.owner);
+    if (file < 0 || ftruncate(file, off_t(start.fileBytes)) != 0 ||
+        write(file, &start, sizeof start) != sizeof start ||
+        pwrite(file, &memoryStart, sizeof memoryStart, memoryStart - sizeof memoryStart) !=
+            sizeof memoryStart) {
+        close(file);
+        return 0;
+    }
+    GLuint name = 0;
+    glCreateMemoryObjectsEXT(1, &name);
+    glImportMemoryFdEXT(name, bytes, GL_HANDLE_TYPE_OPAQUE_FD_EXT, file); // which closes it
+    return name;
+}
+
+// Rows and levels begin at round places.
+std::size_t BytesFor(const TwinTextures::Shape& shape) {
+    constexpr std::size_t largestPixel = 4, round = 64;
+    const std::size_t faces = shape.kind == GL_TEXTURE_CUBE_MAP ? 6 : 1;
+    std::size_t bytes = 0;
+    for (GLsizei level = 0; level < shape.levels; ++level)
+        bytes += ((std::size_t(shape.width) >> level) + round) * ((std::size_t(shape.height) >> level) + 4);
+    return bytes * largestPixel * faces;
+}
+
+void ForgetErrors() {
+    while (glGetError() != GL_NO_ERROR) {
+    }
+}
+
+} // namespace
+
+TwinTextures::TwinTextures() {
+    const char* driver = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+    isOn = driver && std::strstr(driver, "llvmpipe") && epoxy_has_gl_extension("GL_EXT_memory_object_fd");
+    isOn = isOn && ShareMemory();
+}
+
+bool TwinTextures::ShareMemory() const {
+    GLuint names[2] = {};
+    const GLuint memory = Make({GL_TEXTURE_2D, GL_RGBA8, 1, 1, 1}, names[0], names[1]);
+    if (!memory)
+        return false;
+    const std::uint32_t written = 0x12345678;
+    std::uint32_t read = 0;
+    glClearTexImage(names[0], 0, GL_RGBA, GL_UNSIGNED_BYTE, &written);
+    glGetTextureImage(names[1], 0, GL_RGBA, GL_UNSIGNED_BYTE, sizeof read, &read);
+    glDeleteTextures(2, names);
+    Free({memory});
+    return read == written;
+}
+
+GLuint TwinTextures::Make(const Shape& shape, GLuint& drawn, GLuint& read) const {
+    ForgetErrors();
+    const GLuint memory = MakeMemory(BytesFor(shape));
+    GLuint names[2] = {};
+    glCreateTextures(shape.kind, 2, names);
+    for (const GLuint name : names)
+        glTextureStorageMem2DEXT(name, shape.levels, shape.format, shape.width, shape.height, memory, 0);
+    if (glGetError() != GL_NO_ERROR) {
+        glDeleteTextures(2, names);
+        Free({memory});
+        return 0;
+    }
+    drawn = names[0];
+    read = names[1];
+    return memory;
+}
+
+void TwinTextures::Free(const std::vector<GLuint>& memory) const {
+    if (memory.empty())
+        return;
+    glFinish(); // draws that are on their way still use it
+    glDeleteMemoryObjectsEXT(GLsizei(memory.size()), memory.data());
+}
+
+} // namespace graphics
