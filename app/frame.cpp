@@ -343,19 +343,36 @@ void DrawPlayersShip(Frame& frame) {
     frame.ship->UpdateCannonNodes();
 }
 
+bool IsPlayerInside(const Frame& frame) {
+    return ShowsPlayersShip(frame) && !frame.tower && frame.ship->IsInside();
+}
+
 // What is around the player is nearer than the ground's depths begin: a small part of them is left for it.
+constexpr float InnerDepths = 0.01f;
+
 N5mMatrix GetInnerLens(const Frame& frame) {
     N5mMatrix lens = frame.game.camera.projectionSource;
-    constexpr float part = 0.01f;
     if (!frame.isByLens) {
-        lens.z.z *= part;
-        lens.t.z *= part;
+        lens.z.z *= InnerDepths;
+        lens.t.z *= InnerDepths;
     }
     return lens;
 }
 
+// Before what is outside. Some of that clears all depths, and hides nothing of his cabin then.
+void CoverAroundPlayer(Frame& frame) {
+    if (!IsPlayerInside(frame))
+        return;
+    N5mMatrix lens = frame.game.camera.projectionSource;
+    lens.z.z = InnerDepths; // behind all of the cabin
+    lens.t.z = 0;
+    DevSetTransform(TransformView, frame.game.camera.matrix);
+    DevSetTransform(TransformProjection, lens, 1);
+    frame.ship->CoverInside();
+}
+
 void DrawAroundPlayer(Frame& frame) {
-    if (!ShowsPlayersShip(frame) || frame.tower || !frame.ship->IsInside())
+    if (!IsPlayerInside(frame))
         return;
     if (!frame.isByLens)
         DevSetTransform(TransformProjection, GetInnerLens(frame), 1);
@@ -410,6 +427,7 @@ void DrawSpace(Frame& frame) {
     DrawBars(frame);
 
     PlaceCameraAndLights(frame);
+    CoverAroundPlayer(frame);
     DrawSolidBodies(frame); // the sky is drawn only where it is seen
     DrawSky(frame);
     DrawSunDisc(frame);

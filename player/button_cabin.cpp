@@ -147,7 +147,7 @@ float CabinaHud::GetCallerBottom() const {
     return caller ? bottom : 0;
 }
 
-void CabinaHud::DrawModel() {
+void CabinaHud::DrawModel(DWORD flags, DrawExtra extra) {
     const auto* const light = dynamic_cast<const N5tLight*>(lamp);
     const D3DCOLORVALUE before = CurrentSceneLights().ambient,
                         inside = light ? light->light.Diffuse : D3DCOLORVALUE{0.3f, 0.3f, 0.3f, 1};
@@ -157,8 +157,8 @@ void CabinaHud::DrawModel() {
     NodePose pose;
     pose.node = screen;
     pose.Apply(turn.RotationY(-widest * folded));
-    CabinaBase::DrawModel();
-    if (IDirect3DTexture9* const head = ship.caller.GetPicture(); head && caller) {
+    CabinaBase::DrawModel(flags, extra);
+    if (IDirect3DTexture9* const head = ship.caller.GetPicture(); head && caller && !extra.callback) {
         N5mMatrix stand = ComputeNodeWorldTransform(caller);
         stand.y = -stand.y; // its last row comes first
         DrawPicture(stand, *head);

@@ -31,7 +31,7 @@ private:
     int FindButton() const;                    // under the cursor
     void Send(int button) const;
 
-    void DrawModel() override;
+    void DrawModel(DWORD flags, DrawExtra extra) override;
     void DrawInstruments() override;
     void DrawButtons();
     void DrawLabels() const;

@@ -119,7 +119,7 @@ void CabinaBase::DrawPicture(const N5mMatrix& place, IDirect3DTexture9& picture)
     DevPopWorldMatrix();
 }
 
-void CabinaBase::DrawModel() {
+void CabinaBase::DrawModel(DWORD flags, DrawExtra extra) {
     std::array<NodePose, 2> hanging;
     for (std::size_t i = 0; i < hanging.size(); ++i) {
         const Ornament& ornament = ornaments[i];
@@ -128,19 +128,28 @@ void CabinaBase::DrawModel() {
         hanging[i].Apply(about[0].RotationZ(ornament.angles[0]) * about[1].RotationX(ornament.angles[1]) *
                          about[2].RotationY(ornament.angles[2]));
     }
-    scene->firstRoot->Draw(DrawUnculled);
+    scene->firstRoot->Draw(flags, extra);
     for (NodePose& pose : hanging)
         pose.Restore();
+}
+
+N5mMatrix CabinaBase::GetPlace() const { return shake * N5mMatrix().Translation(ship.GetCockpitPlace()); }
+
+void CabinaBase::Cover() {
+    if (!scene->firstRoot)
+        return;
+    DevPushWorldMatrix(GetPlace(), 1);
+    cover.Draw(
+        [this](const DrawCallback& callback) { DrawModel(DrawUnculled | DrawWithCallback, &callback); });
+    DevPopWorldMatrix();
 }
 
 void CabinaBase::Draw() {
     if (!scene->firstRoot)
         return;
-    N5mMatrix eyes;
-    const N5mVector& at = ship.GetCockpitPlace();
-    DevPushWorldMatrix(shake * eyes.TranslationXYZ(at.x, at.y, at.z), 1);
+    DevPushWorldMatrix(GetPlace(), 1);
     DevSetDepthTest(1);
-    DrawModel();
+    DrawModel(DrawUnculled, {});
     for (const auto& extra : added)
         if (extra->firstRoot)
             extra->firstRoot->Draw(DrawUnculled);

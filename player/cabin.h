@@ -1,5 +1,6 @@
 #pragma once
 
+#include "effects/depth_cover.h"
 #include "engine/gui/strip.h"
 #include "engine/render/node_pose.h"
 #include "engine/render/render_targets.h"
@@ -40,6 +41,7 @@ public:
 
     virtual void Update(float time, float strain); // it trembles, and what hangs there swings
     void Draw();                                   // in the ship's frame
+    void Cover();                                  // only its depths, where it hides what is outside
 
     void AddScene(const N5String& model); // that a mission puts there
     void ClearScenes();
@@ -74,7 +76,7 @@ protected:
     // sharp.
     static RenderTargetSet* MakePicture(float width, float height);
     void DrawPicture(const N5mMatrix& place, IDirect3DTexture9& picture) const;
-    virtual void DrawModel();
+    virtual void DrawModel(DWORD flags, DrawExtra extra);
     virtual void DrawInstruments() = 0;
 
     ShipTarn& ship;
@@ -90,11 +92,14 @@ private:
         void Swing(float x, float y, float time);
     };
 
+    N5mMatrix GetPlace() const; // in the ship
+
     const std::unique_ptr<N5tScene> scene;
     std::vector<std::unique_ptr<N5tScene>> added;
     std::array<Ornament, 2> ornaments{{{"Shnur+Elka", 200, 0.2f, 100, 100, 0.01f, 0.1f},
                                        {"Shnur+Cherep", 150, 0.4f, 200, 150, 0.05f, 0.05f}}};
     N5mMatrix shake;
+    const DepthCover cover{1};
     const EffectHolder effect;
     N5wStrip square;
 };

@@ -45,12 +45,15 @@ HologramBoard::HologramBoard(const ShipTarn& ship, const N5tScene& model, bool h
             node->enabled = 0; // not with the rest of the model
         }
 
-    N5tNode *const frame = model.FindNode("Radar"), *const ball = model.FindNode("shar");
+    N5tNode *const frame = model.FindNode("Radar"), *const ball = model.FindNode("shar"),
+                   *const point = model.FindNode("tre"), *const stalk = model.FindNode("vek");
     if (hasRadar && frame && ball) {
         radarStand.Translation(ComputeNodeWorldTransform(frame).t);
-        radar.emplace(RadarBall::Nodes{nullptr, ball, nullptr, model.FindNode("tre"), model.FindNode("vek"),
-                                       ball->radius});
+        radar.emplace(RadarBall::Nodes{nullptr, ball, nullptr, point, stalk, ball->radius});
     }
+    for (N5tNode* const node : {ball, point, stalk}) // nor without a radar
+        if (node)
+            node->enabled = 0;
 }
 
 void HologramBoard::ShowReadings() {

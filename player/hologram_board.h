@@ -32,7 +32,7 @@ private:
     std::vector<Part> parts;
     std::unordered_map<std::string_view, N5tNode*> instruments; // each of which is one cell, by its name
     std::unordered_map<const N5tNode*, int> cells;              // that they show now
-    const N5tNode* const radarPane; // what the ball hangs in
+    const N5tNode* const radarPane;                             // what the ball hangs in
     N5mMatrix radarStand;
     std::optional<RadarBall> radar;
     const LightPaint paint{"CabinaPanel"};

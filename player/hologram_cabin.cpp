@@ -112,9 +112,9 @@ void CabinaGolo::SetLamps() {
     }
 }
 
-void CabinaGolo::DrawModel() {
+void CabinaGolo::DrawModel(DWORD flags, DrawExtra extra) {
     const BoardLight light;
-    CabinaBase::DrawModel();
+    CabinaBase::DrawModel(flags, extra);
 }
 
 void CabinaGolo::DrawInstruments() {

@@ -21,7 +21,7 @@ public:
     bool ShowsRadar() const override { return board.HasRadar(); }
 
 private:
-    void DrawModel() override;
+    void DrawModel(DWORD flags, DrawExtra extra) override;
     void DrawInstruments() override;
     void SetLamps();
 
@@ -37,7 +37,7 @@ private:
     std::vector<Lamp> lamps;
 
     struct Flicker {
-        float time = 0, length = 0, period = 0; // seconds
+        float time = 0, length = 0, period = 10; // seconds; it begins steadily
         bool isOn = true;
         void Update(float seconds);
         bool IsFlickering() const { return time < length; }

@@ -33,6 +33,12 @@ bool ShipTarn::IsInside() const {
     return !destroyed && IsVisible() && (ShowsCabin() || observerType == FromTower);
 }
 
+void ShipTarn::CoverInside() {
+    const WorldPlace placed({});
+    if (ShowsCabin())
+        cabin->Cover();
+}
+
 void ShipTarn::RenderInside() {
     const WorldPlace placed({});
     if (ShowsCabin())

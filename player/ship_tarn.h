@@ -91,6 +91,7 @@ public:
 
     virtual void RenderCockpit(const N5mMatrix& matrix); // what is seen of it farther away than the next:
     bool IsInside() const;                               // who looks out of its cabin or one of its towers
+    void CoverInside();                                  // where it will hide what is outside
     void RenderInside();                                 // sees that from very near, before everything else
     virtual void RenderOverlay();
     void DrawTowerHud();

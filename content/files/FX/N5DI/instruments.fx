@@ -17,6 +17,16 @@ sampler2D picture = sampler_state {
     AddressV = Clamp;
 };
 
+// Without a halo: the ball of a radar, whose parts are large and lie over each other.
+sampler2D plainPicture = sampler_state {
+    Texture = <Picture>;
+    MinFilter = Linear;
+    MagFilter = Linear;
+    MipFilter = Point;
+    AddressU = Clamp;
+    AddressV = Clamp;
+};
+
 struct Corner {
     float4 place : POSITION;
     float2 at : TEXCOORD0;
@@ -31,18 +41,39 @@ Corner Place(float4 place : POSITION, float2 at : TEXCOORD0) {
     return corner;
 }
 
-float4 Paint(float2 at : TEXCOORD0, float2 onScreen : TEXCOORD1) : COLOR {
-    float4 colour = lerp(float4(1, 1, 1, 1), tex2D(picture, at), HasPicture);
-    float4 halo = tex2Dbias(picture, float4(at, 0, 3));
-    colour.a = max(colour.a, halo.a * Lines.w);
+float4 Shine(float4 colour, float2 onScreen) {
     float wave = abs(frac(onScreen.x / onScreen.y * Lines.y + Lines.z) * 2 - 1);
     return colour * Light * float4(1, 1, 1, 1 - Lines.x * wave);
 }
 
-technique Light {
+float4 Paint(float2 at : TEXCOORD0, float2 onScreen : TEXCOORD1) : COLOR {
+    return Shine(lerp(float4(1, 1, 1, 1), tex2D(plainPicture, at), HasPicture), onScreen);
+}
+
+float4 PaintWithHalo(float2 at : TEXCOORD0, float2 onScreen : TEXCOORD1) : COLOR {
+    float4 colour = tex2D(picture, at);
+    colour.a = max(colour.a, tex2Dbias(picture, float4(at, 0, 3)).a * Lines.w);
+    return Shine(colour, onScreen);
+}
+
+technique Plain {
     pass {
         VertexShader = compile vs_2_0 Place();
         PixelShader = compile ps_2_0 Paint();
+        ZWriteEnable = false;
+        CullMode = None;
+        FogEnable = false;
+        AlphaTestEnable = false;
+        AlphaBlendEnable = true;
+        SrcBlend = SrcAlpha;
+        DestBlend = <Behind>;
+    }
+}
+
+technique Halo {
+    pass {
+        VertexShader = compile vs_2_0 Place();
+        PixelShader = compile ps_2_0 PaintWithHalo();
         ZWriteEnable = false;
         CullMode = None;
         FogEnable = false;
