@@ -177,12 +177,12 @@ float MenuLayout::GetAnchor(std::string_view key) const {
 }
 
 bool MenuLayout::HasWindow() {
-    constexpr float least = 16, most = 2048; // pixels
+    constexpr float least = 16, widest = 1024, highest = 768; // pixels
     const N5wRectangle place = GetSides("Position_"), part = GetTexturePart("Position_");
     const bool byTexture = IsInTexels(part) && !IsStretched(section); // which may be mirrored
     const float width = byTexture ? std::abs(part.Width()) : place.Width(),
                 height = byTexture ? std::abs(part.Height()) : place.Height();
-    return std::min(width, height) >= least && std::max(width, height) <= most;
+    return std::min(width, height) >= least && width <= widest && height <= highest;
 }
 
 N5wRectangle MenuLayout::GetWindowPlace() {
