@@ -166,10 +166,13 @@ void ServiceWindow::InstallEquipment() {
     Deposit* const deposit = FindNearestDeposit(game.starSystem ? game.starSystem->GetObjects() : nullptr,
                                                 game.playerShip->GetPosition());
     for (std::uint32_t i = 0; record && i < record->Cargo.Count(); ++i) {
-        const dmItem& item = record->Cargo[i];
+        dmItem& item = record->Cargo[i];
         if (InstallObject(*game.playerShip, item) ||
             (deposit && InstallOnDeposit(*game.playerShip, *deposit, item))) {
-            record->Cargo.RemoveAt(i);
+            if (item.Quantity > 1)
+                --item.Quantity;
+            else
+                record->Cargo.RemoveAt(i);
             return;
         }
     }

@@ -233,6 +233,7 @@ ArtificialObject* InstallOnDeposit(ShipTarn& ship, ArtificialObject& deposit, co
     made->AsteroidIndex = spot->asteroid;
     made->Orientation = StandOn(*spot, asteroid.centre);
     made->DepositName = record->Name;
+    made->Hostility = ship.GetDescription()->Hostility; // a tower that is on no side never shoots
     if (const auto* tower = dynamic_cast<const dmWeaponTowerInfo*>(item.typeRecord))
         made->MissFactor = tower->MissFactor;
     dmDepositObject& installed = *made;

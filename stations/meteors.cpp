@@ -108,13 +108,21 @@ void Meteors::Add(const Ship& ship, const MeteorShower& shower, float time) {
     rock.wasSeen = rock.isInView = false;
 }
 
+// A rock meets a ship with that side of it which flies past the ship's middle the nearest.
+static N5mVector FindNearSide(const N5mVector& toShip, const N5mVector& way, float radius) {
+    const N5mVector ahead = Normalized(way), aside = toShip - ahead * toShip.DotWith(ahead);
+    return WithLength(aside, std::min(aside.Length(), radius));
+}
+
 bool Meteors::Move(Rock& rock, Ship& ship, const MeteorShower& shower, float time) {
-    const TVector<double> before = rock.place;
+    // The ship flies, too: its way counts as the meteor's.
+    const TVector<double> before = rock.place + Widen(ship.GetVelocity() * time);
     rock.place += Widen(rock.velocity * time);
     rock.turn = TurnBy(rock.turn, rock.spin * (time / 2));
+    const N5mVector toShip = (ship.GetPosition() - rock.place).ToFloat();
+    const TVector<double> side = Widen(FindNearSide(toShip, (rock.place - before).ToFloat(), rock.size));
     RayHit hit;
-    // The ship flies, too: its way counts as the meteor's.
-    if (!ship.TestSegment(before + Widen(ship.GetVelocity() * time), rock.place, hit, AllCollisionKinds))
+    if (!ship.TestSegment(before + side, rock.place + side, hit, AllCollisionKinds))
         return (rock.place - ship.GetPosition()).Length() < 1.1 * Far;
     ship.DamageByContact(*this, ToBody(ship.GetOrientation(), (hit.point - ship.GetPosition()).ToFloat()),
                          shower.damage, shower.maserDamage ? 1 : 0);

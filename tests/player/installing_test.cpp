@@ -83,10 +83,12 @@ TEST_F(Installing, PutsEquipmentOnDeposits) {
     ship->SetPosition(over);
     EXPECT_FALSE(InstallOnDeposit(*ship, *deposit, MakeItem<dmResourcesInfo>("Ore"))) << "it is cargo";
     ship->SetDimensions({20, 10, 60});
+    ship->GetDescription()->Hostility = Friend;
     const ArtificialObject *first = InstallOnDeposit(*ship, *deposit, drill),
                            *second = InstallOnDeposit(*ship, *deposit, shield);
     ASSERT_TRUE(first && second);
     EXPECT_NEAR(first->GetPosition().Length(), 7000000, 0.5);
+    EXPECT_EQ(first->GetDescription()->Hostility, Friend) << "or his towers wouldn't shoot";
     EXPECT_GE((first->GetPosition() - second->GetPosition()).Length(), 50);
     EXPECT_GT((first->GetPosition() - over).Length(), 55) << "its arms don't reach the ship";
     EXPECT_FALSE(InstallOnDeposit(*ship, *deposit, shield)) << "one is enough";

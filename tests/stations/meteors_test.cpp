@@ -70,10 +70,10 @@ TEST_F(Site, MeteorsStreamPastThePlayerAndHitHim) {
     EXPECT_GT(left, all / 2);
 
     shower.SetDensity(1);
-    shower.speed = 400;
+    shower.speed = 1200;
     Wait(20, 0.02f);
     EXPECT_GT(meteors->Count(), 190) << "new ones come";
-    EXPECT_GT(GetDamage(*ship), 0);
+    EXPECT_GT(GetDamage(*ship), 50 * shower.damage) << "they are as thick as they look";
 
     // A shot takes the one that it meets.
     const TVector<double> place = meteors->GetPosition(0), from = place + TVector<double>{0, 50, 0};

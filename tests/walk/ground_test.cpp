@@ -95,6 +95,7 @@ TEST(Ground, HasRaidersWhoTakePictures) {
                       "scenario.playerShip.godsMode = 1; scenario.playerShip.physics = false;");
         traveller.Place("scenario.convertPoint({ 'lat' => 12.015, 'long' => 79.965, 'alt' => 600 })");
         traveller.Await("rockets == 1");
+        EXPECT_TRUE(traveller.IsTrue("scenario.findObject('Rocket').friendlyName == 'Photo rocket'"));
         traveller.Run("turnTo(scenario.playerShip, beside(scenario.findObject(photographer), 0, 900, 0));");
         traveller.Await("scenario.findObject('Admirer')");
         player.Wait(5);

@@ -33,6 +33,13 @@ TEST(Space, HasABallGameForWhoeverFliesIntoTheField) {
         EXPECT_TRUE(traveller.IsTrue("scenario.playerShip.weapons.count == 3 and"
                                      " scenario.playerShip.weapons.primary[1].masked"))
             << "his guns are back";
+
+        traveller.Hear("'type' => 'Timeout', 'name' => 'BallGameIsAnnounced'");
+        traveller.Place("beside(scenario.findObject('Playing Field'), -600, 300, 0)");
+        traveller.Await("isPlayingBall()");
+        traveller.Hear("'type' => 'ShipHit', 'ship' => scenario.playerShip,"
+                       " 'attacker' => scenario.findObject('Rosa'), 'damage' => 1");
+        traveller.Await("not isPlayingBall() and scenario.playerShip.weapons.count == 3");
     });
 }
 
@@ -77,7 +84,7 @@ TEST(Space, PaysWhoeverDrillsOnADeposit) {
         for (int visit = 0; visit < 2; ++visit)
             traveller.Hear("'type' => 'ShipLanded', 'ship' => scenario.playerShip,"
                            " 'site' => scenario.findObject('Harbour')");
-        EXPECT_TRUE(traveller.IsTrue("scenario.Player.cash == cash + 120"));
+        EXPECT_TRUE(traveller.IsTrue("scenario.Player.cash == cash + 240"));
     });
 }
 
@@ -130,9 +137,11 @@ TEST(Space, HasABomberAtTheOldMine) {
         traveller.Hear("'type' => 'Timeout', 'name' => 'BomberComes'");
         traveller.Run(
             "bomber = scenario.findObject('Bomber'); bomber.godsMode = 1; cash = scenario.Player.cash;"
-            "bomber.position = beside(scenario.findObject('Old Mine'), 0, 1100, 2500);");
-        traveller.Await("bomber.weapons.secondary.missiles < 4", 300);
+            "bomber.position = beside(scenario.findObject('Old Mine'), 0, 1100, 2500);"
+            "bomber.weapons.secondary.missiles = 1; drills = { 'Mine Rig' => 20 };");
+        traveller.Await("countOre() == 10", 300);
         player.Photograph("bomber.png");
+        player.WaitUntil([&] { return traveller.HasRead("it has dropped what it had, and runs"); });
         traveller.Hear("'type' => 'ShipDestroyed', 'ship' => bomber, 'destroyer' => scenario.playerShip");
         EXPECT_TRUE(traveller.IsTrue("scenario.Player.cash == cash + 1000"));
     });
