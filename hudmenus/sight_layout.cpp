@@ -4,23 +4,17 @@
 
 #include <algorithm>
 
-namespace {
-
-constexpr float Width = 1024, Height = 768;
-
-} // namespace
-
 SightLayout::SightLayout() {
     MenuLayout panel("pricel_panel", HudMenuFile), tower("pricel_panel_pko", HudMenuFile),
         keys("help_menu", HudMenuFile, MenuLayout::LikeOurOwn),
-        texts("sight_texts", HudMenuFile, MenuLayout::LikeOurOwn);
+        texts("sight", HudMenuFile, MenuLayout::LikeOurOwn);
     corners = ReadCorners(panel);
     towerCorners = ReadCorners(tower);
     const Point corner = {panel.GetNumber("Position_", "on_screen_left"),
                           panel.GetNumber("Position_", "on_screen_top")};
     const auto readPoint = [](MenuLayout& layout, const std::string& prefix, const Point& from = {0, 0}) {
-        return Point{(from.x + layout.GetNumber(prefix, "on_screen_x")) / Width,
-                     (from.y + layout.GetNumber(prefix, "on_screen_y")) / Height};
+        return Point{(from.x + layout.GetNumber(prefix, "on_screen_x")) / SightScreen.x,
+                     (from.y + layout.GetNumber(prefix, "on_screen_y")) / SightScreen.y};
     };
     for (std::size_t i = 0; i < bars.size(); ++i) {
         const std::string name = Numbered("progress_bar%d_", static_cast<int>(i));
@@ -63,8 +57,8 @@ SightLayout::Picture SightLayout::ReadPicture(MenuLayout& layout, const std::str
     if (file.empty())
         return {};
     const N5wRectangle sides = layout.GetSides(placePrefix);
-    const float left = sides.left / Width, right = sides.right / Width, top = sides.top / Height,
-                bottom = sides.bottom / Height;
+    const float left = sides.left / SightScreen.x, right = sides.right / SightScreen.x,
+                top = sides.top / SightScreen.y, bottom = sides.bottom / SightScreen.y;
     IDirect3DTexture9* const texture = textures.GetAs(file.c_str(), 0, 1, "./");
     const N5wRectangle part = layout.GetTextureRectangle(placePrefix, texture);
     return {texture,

@@ -2,27 +2,44 @@
 
 #include "game/running_game.h"
 #include "player/ship_tarn.h"
+#include "windows/menu_layout.h"
 #include "world/selection.h"
+
+static CabinaBase::ScreenSpot ReadHome() {
+    const N5wRectangle place = MenuLayout("sight", HudMenuFile, MenuLayout::LikeOurOwn).GetSides("radar_");
+    return {(place.left + place.right) / 2 / SightScreen.x, (place.top + place.bottom) / 2 / SightScreen.y,
+            place.Width() / SightScreen.x};
+}
+
+Scopes::Scopes(const ShipTarn& ship)
+    : ship(ship)
+    , home(ReadHome())
+    , dials(ship)
+    , target(ship) {}
 
 // Drawers have a radar of their own, and so have some cockpits.
 void Scopes::Draw() {
-    constexpr float width = 0.13f, space = 0.14f;
+    constexpr float space = 0.01f;
     const CabinaBase* const cabin = ship.ShowsCabin() ? ship.GetCabin() : nullptr;
     const bool drawers = IsPointing(ship.app) && !cabin;
-    CabinaBase::ScreenSpot spot{drawers ? 0.11f : 0.08f, cabin ? 0.62f : drawers ? 0.54f : 0.87f, width};
+    CabinaBase::ScreenSpot spot{drawers ? 0.11f : home.x,
+                                cabin     ? 0.62f
+                                : drawers ? 0.54f
+                                          : home.y,
+                                home.width};
     DevApplyStagePreset(0);
     DevSetDepthTest(0);
     if (ship.showsRadar && !drawers && !(cabin && cabin->ShowsRadar())) {
-        radar.Draw(ship, spot.x, spot.y, width);
+        radar.Draw(ship, spot.x, spot.y, home.width);
         DevApplyStagePreset(0);
-        spot.x += space;
+        spot.x += (home.x < 0.5f ? 1.0f : -1.0f) * (home.width + space);
     }
     const auto pad = cabin ? cabin->FindOnScreen("Gologramma") : std::nullopt;
     if (GetSelectedWorldObject() && !(drawers && ship.app.showsHudHelp)) { // the keys stand there
         if (pad)
             spot = *pad;
         else
-            dials.DrawRing(spot.x, spot.y, width * ScreenQuads::Aspect);
+            dials.DrawRing(spot.x, spot.y, home.width * ScreenQuads::Aspect);
         target.Draw(*GetSelectedWorldObject(), spot.x, spot.y, spot.width);
     }
     DevSetDepthTest(1);

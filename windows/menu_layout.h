@@ -24,6 +24,8 @@ inline constexpr MenuLayoutFile MainMenuFile = {"./MainMenu.ini", false},
                                                "./Resources/HudMenu/HUDMenu.ini"},
                                 InteriorMenuFile = {"./interior.ini", true, true, 50,
                                                     "./Resources/HudMenu/interior.ini"};
+// What stands round the sight counts in pixels of this screen, which is stretched over the real one.
+inline constexpr N5wPoint SightScreen = {1024, 768};
 // The menus in rooms show some windows of the flight's, unless they have a section of their own for them.
 const MenuLayoutFile& FindInteriorFile(const char* section);
 
