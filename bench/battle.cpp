@@ -4,6 +4,7 @@
 #include "engine/render/texture_loading.h"
 #include "tests/ai/battlefield.h"
 
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <ctime>
@@ -16,15 +17,20 @@ namespace {
 // Whatever else the machine does meanwhile.
 double GetCpuTime() { return static_cast<double>(std::clock()) / CLOCKS_PER_SEC; }
 
+// Asked of the kernel, that for each pilot would cost as much as he does.
+double GetQuickTime() {
+    return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+}
+
 double pilots = 0; // seconds that their attacks took
 
 template <class Task>
 struct Timed final : Task {
     using Task::Task;
     bool Step() override {
-        const double start = GetCpuTime();
+        const double start = GetQuickTime();
         const bool claims = Task::Step();
-        pilots += GetCpuTime() - start;
+        pilots += GetQuickTime() - start;
         return claims;
     }
 };

@@ -4,6 +4,7 @@
 #include "engine/render/device.h"
 #include "engine/render/render_target_scope.h"
 #include "engine/render/render_targets.h"
+#include "engine/render/scene_lights.h"
 #include "interiors/room.h"
 #include "interiors/screen_surface.h"
 #include "people/character.h"
@@ -56,6 +57,8 @@ public:
         DevSetTransform(TransformProjection,
                         N5mMatrix::PerspectiveFov(projection, fov, aspect, nearPlane, farPlane), 1);
         DevSetDepthTest(1);
+        constexpr float shown = 0.6f; // metres of somebody who looks into the camera
+        const PixelScope pixels(shown / Size);
         room.people.DrawThoseFarAway();
     }
 
