@@ -71,6 +71,10 @@ TEST(Shop, IsOpenedByItsTerminal) {
                   EXPECT_NE(getYaw(), yaw);
                   InjectInput(InputKind::Keyboard, Player::Right, 0);
                   EXPECT_TRUE(FindButton(menu, "Take off")); // the rooms are listed again
+                  game.interiorMenu->Show();
+                  harbour->GoToRoom(1, 1, true); // as a script may
+                  WaitForRoom(player, "Harbour_Bar");
+                  EXPECT_FALSE(game.interiorMenu->IsShown());
               }),
               0);
 }
