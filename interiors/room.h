@@ -94,7 +94,9 @@ private:
     void DrawRoom();
     void DrawShadows();
     void DrawFocusAndBloom();
-    void Pick();
+    DWORD Pick(); // gives the number of what is under the cursor, or 0
+    void PointAt(DWORD number);
+    DWORD GetFirstObjectNumber() const;
     void ShowName(const Character& character) const;
     void Choose(DWORD number);
     void GoTo(DWORD number);

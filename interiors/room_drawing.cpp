@@ -138,11 +138,14 @@ void InteriorRoom::RenderAndPick() {
     if (reflections)
         SetEnvironmentTexture(reflections.get());
     film.Apply();
+    const bool picks = IsFree() && !talk.IsTalking() && !(game.interiorMenu && game.interiorMenu->IsShown());
+    // Before the room: its answer waits for all that has been drawn.
+    const DWORD picked = picks && !game.capturingSavePicture ? Pick() : 0;
     DrawRoom();
     if (game.capturingSavePicture)
         ;
-    else if (IsFree() && !talk.IsTalking() && !(game.interiorMenu && game.interiorMenu->IsShown()))
-        Pick();
+    else if (picks)
+        PointAt(picked);
     else if (game.interiorMenu)
         game.interiorMenu->SetCursorLook(InteriorMenu::CursorLook::Normal);
     N5mMatrix view, projection;
@@ -158,19 +161,28 @@ void InteriorRoom::RenderAndPick() {
 
 // ---- What can be clicked: the people, by their numbers from 1 on, then the objects
 
-void InteriorRoom::Pick() {
-    const auto first = static_cast<DWORD>(people.GetCount()) + 1;
-    const DWORD number = picking.Pick(GetProjection(), N5wGetCursorPos(), [&] {
+DWORD InteriorRoom::GetFirstObjectNumber() const { return static_cast<DWORD>(people.GetCount()) + 1; }
+
+DWORD InteriorRoom::Pick() {
+    const N5mMatrix view = GetViewMatrix();
+    DevSetTransform(TransformView, view);
+    DevSetTransform(TransformWorld, {});
+    lights.Apply(view);
+    return picking.Pick(GetProjection(), N5wGetCursorPos(), [&] {
         for (std::size_t i = 0; i < people.GetCount(); ++i) {
             SetPickNumber(static_cast<DWORD>(i) + 1);
             RoomPeople::DrawForPicking(people[i]);
         }
         for (std::size_t i = 0; i < objects.GetCount(); ++i)
             if (objects[i].IsSelectable()) {
-                SetPickNumber(static_cast<DWORD>(i) + first);
+                SetPickNumber(static_cast<DWORD>(i) + GetFirstObjectNumber());
                 objects[i].DrawPlacedForPicking();
             }
     });
+}
+
+void InteriorRoom::PointAt(DWORD number) {
+    const DWORD first = GetFirstObjectNumber();
     const bool isPerson = number > 0 && number < first, isObject = number >= first;
     const bool isTalker = isPerson && people[number - 1].character.HasDialog();
     if (game.interiorMenu)
