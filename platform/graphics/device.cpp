@@ -95,6 +95,7 @@ HRESULT Device::Reset(D3DPRESENT_PARAMETERS* wanted) {
         return D3DERR_INVALIDCALL;
     if (LosesFocus())
         return D3DERR_DEVICELOST;
+    context->MakeCurrent(); // when no picture is on its way to the window any more
     const HRESULT result = MakeBackBuffer(*wanted);
     if (FAILED(result))
         return result;
