@@ -11,6 +11,7 @@
 #include "game/input/action_bindings.h"
 #include "game/menu_commands.h"
 #include "game/running_game.h"
+#include "player/board_light.h"
 #include "player/cabin_colours.h"
 #include "player/marks.h"
 #include "player/ship_tarn.h"
@@ -149,9 +150,9 @@ float CabinaHud::GetCallerBottom() const {
 
 void CabinaHud::DrawModel(DWORD flags, DrawExtra extra) {
     const auto* const light = dynamic_cast<const N5tLight*>(lamp);
-    const D3DCOLORVALUE before = CurrentSceneLights().ambient,
-                        inside = light ? light->light.Diffuse : D3DCOLORVALUE{0.3f, 0.3f, 0.3f, 1};
-    SetAmbientColor(inside.r, inside.g, inside.b, before.a);
+    const D3DCOLORVALUE inside = light ? light->light.Diffuse : D3DCOLORVALUE{0.3f, 0.3f, 0.3f, 1};
+    const BoardLight board;
+    SetAmbientColor(inside.r, inside.g, inside.b, CurrentSceneLights().ambient.a);
     constexpr float widest = 1.3089969f; // 75 degrees
     N5mMatrix turn;
     NodePose pose;
@@ -164,7 +165,6 @@ void CabinaHud::DrawModel(DWORD flags, DrawExtra extra) {
         DrawPicture(stand, *head);
     }
     pose.Restore();
-    SetAmbientColor(before.r, before.g, before.b, before.a);
 }
 
 void CabinaHud::DrawInstruments() {

@@ -4,11 +4,11 @@
 #include "engine/core/random.h"
 #include "engine/render/device.h"
 #include "engine/render/nodes.h"
-#include "engine/render/scene_lights.h"
 #include "engine/render/texture_loading.h"
 #include "game/running_game.h"
 #include "objects/physics/body_frame.h"
 #include "platform/clock.h"
+#include "player/board_light.h"
 #include "player/ship_tarn.h"
 
 #include <algorithm>
@@ -44,31 +44,6 @@ constexpr struct {
     {"ovr", 2, 2, nullptr},
     {"ovl", 2, 2, nullptr},
     {"par", 2, 2, nullptr},
-};
-
-// The instruments shine on what is around them.
-class BoardLight {
-public:
-    BoardLight() {
-        const D3DCOLORVALUE& dark = before.ambient;
-        SetAmbientColor(std::max(dark.r, 0.17f), std::max(dark.g, 0.20f), std::max(dark.b, 0.24f), dark.a);
-        SetLightDirection(0, 1, 0.4f, 1);
-        SetLightColor(0.10f, 0.40f, 0.46f, 1, 1);
-        SetLightEnabled(1, 1);
-    }
-    ~BoardLight() {
-        const N5mVector& towards = before.towards[1];
-        const D3DCOLORVALUE &ambient = before.ambient, &second = before.colours[1];
-        SetAmbientColor(ambient.r, ambient.g, ambient.b, ambient.a);
-        SetLightDirection(-towards.x, -towards.y, -towards.z, 1);
-        SetLightColor(second.r, second.g, second.b, second.a, 1);
-        SetLightEnabled(before.on[1], 1);
-    }
-    BoardLight(const BoardLight&) = delete;
-    BoardLight& operator=(const BoardLight&) = delete;
-
-private:
-    const SceneLights before = CurrentSceneLights();
 };
 
 } // namespace

@@ -23,7 +23,7 @@ void Scopes::Draw() {
     const CabinaBase* const cabin = ship.ShowsCabin() ? ship.GetCabin() : nullptr;
     const bool drawers = IsPointing(ship.app) && !cabin;
     CabinaBase::ScreenSpot spot{drawers ? 0.11f : home.x,
-                                cabin     ? 0.62f
+                                cabin     ? 0.67f
                                 : drawers ? 0.54f
                                           : home.y,
                                 home.width};

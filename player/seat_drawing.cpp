@@ -4,6 +4,7 @@
 #include "game/hud.h"
 #include "game/running_game.h"
 #include "objects/scenario.h"
+#include "player/board_light.h"
 #include "player/gun_post.h"
 #include "player/scopes.h"
 #include "player/ship_tarn.h"
@@ -54,6 +55,7 @@ void ShipTarn::DrawTowerInside() {
         towerInside = std::make_unique<N5tScene>("Models\\Towers\\ShipTower\\tower_inside.n5t", 0);
     if (!towerInside->firstRoot)
         return;
+    const BoardLight light;
     N5mMatrix eye;
     DevPushWorldMatrix(N5mMatrix::Inverse(eye, GetViewMatrix()), 1);
     DevSetDepthTest(1);

@@ -12,18 +12,6 @@ namespace {
 
 constexpr float tile = 1.6f;
 
-// From below to above, square.
-Shape Strut(const N5mVector& from, const N5mVector& to, float width) {
-    const auto square = [&](const N5mVector& at) {
-        const float half = width / 2;
-        return Line{{at.x - half, at.y, at.z - half},
-                    {at.x + half, at.y, at.z - half},
-                    {at.x + half, at.y, at.z + half},
-                    {at.x - half, at.y, at.z + half}};
-    };
-    return Skin({square(from), square(to)}, tile);
-}
-
 // ---- Buttons and screens, each with its place on a board
 
 struct Board {
@@ -85,13 +73,20 @@ ModelPart ButtonCabin() {
 // The gunner sees what lies within 0.43 z above and below and 0.58 z beside his line of sight, from a metre
 // on.
 ModelPart TowerInside() {
-    Shape frame = Strut({1.00f, -0.74f, 1.70f}, {0.74f, 0.80f, 1.66f}, 0.09f);
-    frame.Add(frame.Mirrored());
-    frame.Add(Box(1.6f, 0.08f, 0.10f, tile, 0.02f).Moved(0, 0.74f, 1.68f));
+    std::vector<ModelPart::Covered> frame;
+    for (const Line& path : {Line{{1.00f, -0.74f, 1.70f}, {0.74f, 0.80f, 1.66f}},
+                             Line{{-1.00f, -0.74f, 1.70f}, {-0.74f, 0.80f, 1.66f}},
+                             Line{{-0.8f, 0.74f, 1.68f}, {0.8f, 0.74f, 1.68f}}}) {
+        const std::vector<ModelPart::Covered> beam = MakeBeam(path, {0.09f, 0.06f, 0.016f});
+        frame.insert(frame.end(), beam.begin(), beam.end());
+    }
     Shape sill = Box(2.3f, 0.10f, 0.40f, tile, 0.02f).Moved(0, -0.78f, 1.60f);
     Shape grip = Box(0.07f, 0.20f, 0.07f, tile, 0.015f).Moved(0.26f, -0.66f, 1.50f);
-    sill.Add(grip).Add(grip.Mirrored());
-    return {"Tower", {{machinery, sill}, {steel, frame}}, {}, {}, {}};
+    frame.push_back({machinery, sill.Add(grip).Add(grip.Mirrored())});
+    for (ModelPart::Covered& covered : frame) // its folder lies one deeper than others
+        for (std::string& texture : covered.surface.textures)
+            texture.insert(0, "..\\..\\Textures\\");
+    return {"Tower", frame, {}, {}, {}};
 }
 
 // A button as it lies there, under the mouse, pressed, and chosen.

@@ -65,8 +65,10 @@ void WriteMesh(ModelWriter& file, const std::string& name, const Surface& surfac
     file.Open(ChunkOf(mesh), name.c_str(), bounds.centre, bounds.radius, surface.material, flags, white,
               white);
     file.Add(static_cast<int>(surface.textures.size()));
-    for (const std::string& texture : surface.textures)
-        file.Add((texture.empty() ? "" : "..\\Textures\\" + texture).c_str());
+    for (const std::string& texture : surface.textures) {
+        const bool isPath = texture.empty() || texture.find('\\') != std::string::npos;
+        file.Add((isPath ? texture : "..\\Textures\\" + texture).c_str());
+    }
     file.Add(static_cast<int>(std::size(elements)));
     for (const auto& [type, usage, offset] : elements)
         file.Add(std::int16_t(0), offset, type, "DEFAULT", usage, std::uint8_t(0));

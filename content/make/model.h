@@ -9,7 +9,8 @@
 // A model as a tree of parts. Each part is a group node of its name, which can be moved, and flies off on its
 // own when the model breaks up.
 
-// What a shape is covered with. Texture files lie in Models/Textures.
+// What a shape is covered with. Texture files lie in Models/Textures, beside the model's folder; for models
+// elsewhere they are paths.
 struct Surface {
     const char* material;
     std::vector<std::string> textures;

@@ -110,3 +110,13 @@ TEST_F(GameModels, CanBeSeenAndHitFromAllSides) {
     EXPECT_GE(count, 5);
     EXPECT_EQ(errors, "");
 }
+
+// Whatever folder they lie in.
+TEST_F(GameModels, FindTheirTextures) {
+    for (const auto& file : std::filesystem::recursive_directory_iterator(GAME_FOLDER "/Models"))
+        if (file.path().extension() == ".n5t") {
+            errors.clear();
+            const N5tScene scene(file.path().c_str(), 0);
+            EXPECT_EQ(errors, "") << file.path();
+        }
+}
