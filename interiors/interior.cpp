@@ -96,7 +96,8 @@ void Interior::Render() {
 }
 
 void Interior::UpdateInside() {
-    if (!inside || game.film.active || !game.interiorMenu)
+    const bool isInFilm = game.film.active || (room && room.Get()->film.WillEnd());
+    if (!inside || isInFilm || !game.interiorMenu)
         return;
     game.interiorMenu->Render(!room || room.Get()->IsFree());
     DevSetDepthTest(1);

@@ -13,6 +13,8 @@
 #include "world/player_ship_script.h"
 #include "world/world.h"
 
+#include <utility>
+
 namespace {
 
 constexpr DWORD DetailColour = DevMakeColor(14, 252, 235, 255);
@@ -174,6 +176,7 @@ void LoadPage::ClearDetails() {
     frame->Hide();
     for (N5wText* line : details)
         line->SetText("");
+    asked = false;
 }
 
 void LoadPage::LoadSave() {
@@ -186,11 +189,14 @@ void LoadPage::LoadSave() {
     game.requests.leaveMenu = game.requests.startWorld = true;
 }
 
-// The picture that lies beside the file stays.
+// Whoever wants it all the same asks once more. The picture that lies beside the file stays.
 void LoadPage::DeleteSave() {
     const SaveEntry* save = saves->GetSelectedSave();
     if (!save)
         return;
+    if (!std::exchange(asked, true))
+        return details[4]->SetText(Localise("menu_load_delete_question"));
+    asked = false;
     const int row = saves->GetSelection();
     DeleteFile(save->path);
     FillSaveList();

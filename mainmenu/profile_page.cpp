@@ -63,6 +63,7 @@ ProfilePage::ProfilePage(Menu& menu, MenuKit& kit)
     difficulty = std::make_unique<ArrowSelector>(build, "el0_", MenuCommand::PreviousDifficulty);
     nameBox = build.AddEditBox("edit_box_");
     createButton = build.AddButton("Button_create_", {MenuCommand::CreateProfile});
+    question = build.AddText("question_");
 
     FillProfileList();
     SelectProfile(game.profile.name);
@@ -99,8 +100,7 @@ bool ProfilePage::OnCommand(int command) {
 
 void ProfilePage::OnFrame(float seconds) {
     profiles->scrollBar->speed = seconds;
-    if (IsShown())
-        UpdateProfileButtons();
+    UpdateProfileButtons();
 }
 
 // Enter makes the pilot whose name has just been typed, and then lets him fly.
@@ -124,6 +124,10 @@ void ProfilePage::UpdateProfileButtons() {
     deleteButton->SetStateBit(N5wgWindow::Disabled, !selected);
     chooseButton->SetStateBit(N5wgWindow::Disabled, !selected);
     createButton->SetStateBit(N5wgWindow::Disabled, !IsProfileName(nameBox->GetText()));
+    if (!IsShown() || asked != profiles->GetSelectedText()) {
+        asked.clear();
+        question->SetText("");
+    }
 }
 
 void ProfilePage::FillProfileList() {
@@ -164,10 +168,19 @@ void ProfilePage::CreateProfile() {
     SelectProfile(name);
 }
 
+// Whoever wants it all the same clicks once more.
+bool ProfilePage::AsksFirst(const std::string& name) {
+    if (asked == name)
+        return false;
+    asked = name;
+    question->SetText(FillIn(Localise("menu_profile_delete_question"), name));
+    return true;
+}
+
 // Without its subfolders: a profile that has some stays, emptied of its files.
 void ProfilePage::DeleteProfile() {
     const int row = profiles->GetSelection();
-    if (row < 0)
+    if (row < 0 || AsksFirst(profiles->GetSelectedText()))
         return;
     SaveVideoMode("./Settings.ini", GetVideoMode()); // for a start without any profile
     const std::string folder = game.profile.savesFolder + profiles->GetSelectedText();

@@ -23,10 +23,13 @@ private:
     void ChooseProfile();
     void CreateProfile();
     void DeleteProfile();
+    bool AsksFirst(const std::string& name);
 
     bool hasWayBack = false; // to the main page; without a pilot there is none
     N5wButtonWithText *exitButton, *deleteButton, *chooseButton, *createButton;
     DoubleClickListBox* profiles;
     std::unique_ptr<ArrowSelector> difficulty;
     N5wEditBox* nameBox;
+    N5wText* question;
+    std::string asked; // whether this pilot is to go
 };

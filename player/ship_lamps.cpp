@@ -58,12 +58,24 @@ std::string NameDamage(const ShipTarn& ship) {
     return worst ? FillIn(Localise(most > 1 ? "hud_lamp_broken" : "hud_lamp_damaged"), Localise(worst)) : "";
 }
 
-// Without a lock, say.
-bool IsRefused(const Weapons& weapons) {
-    for (int i = 0; i < weapons.Count(); ++i)
-        if (weapons[i].kind == Weapon::Secondary && weapons[i].IsActivated())
-            return weapons[i].GetState() == Launcher::Refused;
-    return false;
+// Why the chosen launcher has just refused; null when it hasn't.
+const char* FindRefusal(const Weapons& weapons) {
+    static constexpr const char* reasons[] = {nullptr,
+                                              "hud_lamp_no_target",
+                                              "hud_lamp_too_far",
+                                              "hud_lamp_no_lock",
+                                              "hud_lamp_no_enemy",
+                                              "hud_lamp_behind",
+                                              "hud_lamp_too_many",
+                                              "hud_lamp_no_ground",
+                                              "hud_lamp_too_high"};
+    for (int i = 0; i < weapons.Count(); ++i) {
+        if (weapons[i].kind != Weapon::Secondary || !weapons[i].IsActivated())
+            continue;
+        const auto* const launcher = dynamic_cast<const Launcher*>(&weapons[i]);
+        return launcher ? reasons[static_cast<int>(launcher->GetRefusal())] : nullptr;
+    }
+    return nullptr;
 }
 
 } // namespace
@@ -73,6 +85,7 @@ std::vector<ShipLamp> FindLitLamps(const ShipTarn& ship) {
     constexpr DWORD blink = 250; // milliseconds
     const AIShip& ai = ship.GetAI();
     const PilotLamp pilot = GetPilotLamp(ai);
+    const char* const refusal = FindRefusal(ship.GetWeapons());
     const DWORD alarm = TickCount() / blink % 2 ? Alarm : AlarmOff;
     const struct {
         bool lit;
@@ -83,7 +96,7 @@ std::vector<ShipLamp> FindLitLamps(const ShipTarn& ship) {
                  {ship.HasBurningFire(), "hud_lamp_fire", alarm, 4},
                  {ship.warnings.IsHot(), "hud_lamp_heat", alarm, -1},
                  {ship.GetFuel() < lowFuel, "hud_lamp_fuel", alarm, 10},
-                 {IsRefused(ship.GetWeapons()), "hud_lamp_refused", alarm, 11},
+                 {refusal != nullptr, refusal, alarm, 11},
                  {ai.GetTaskCount() > 0, pilot.text, Plain, pilot.picture},
                  {ship.GetCollidable() != nullptr, "hud_lamp_landed", Plain, 9},
                  {ship.GetGearPosition() < 1, "hud_lamp_gear", Plain, 5},

@@ -59,13 +59,14 @@ void Bombs::Load(ShipWeapon& slot, const dmWeaponInfo& type, bool sounds) {
     range = 1e9f; // they end on the ground
 }
 
-bool Bombs::Fire(const ShotTarget& target) { return Launcher::Fire(target) && MayLaunch(target); }
+bool Bombs::Fire(const ShotTarget& target) { return Launcher::Fire(target) && FindRefusal(target) == Refusal::None; }
 
-bool Bombs::MayLaunch(const ShotTarget&) {
+Launcher::Refusal Bombs::FindRefusal(const ShotTarget&) {
     const TarnLocation* place = GetOwner().game.starSystem.get();
     const auto* ship = dynamic_cast<const DynamicShip*>(&GetOwner());
-    return place && place->Gravity(GetOwner().GetPosition()).LengthSquared() >= 0.01f &&
-           !(ship && ship->altitude > highest);
+    if (!place || place->Gravity(GetOwner().GetPosition()).LengthSquared() < 0.01f)
+        return Refusal::NoGround;
+    return ship && ship->altitude > highest ? Refusal::TooHigh : Refusal::None;
 }
 
 void Bombs::LoadSounds(const dmWeaponInfo& type) { flightSounds.Load(GetOwner(), type.Sound, false); }

@@ -92,7 +92,7 @@ LiveObject* GuidedRocketLauncher::FindTarget(const TVector<double>& place, const
     return best;
 }
 
-bool GuidedRocketLauncher::MayLaunch(const ShotTarget& target) {
+Launcher::Refusal GuidedRocketLauncher::FindRefusal(const ShotTarget& target) {
     const TVector<double> from = GetOwner().GetPosition();
     if (!target.object)
         aim = ShotTarget(FindTarget(from, (target.ResolvePoint() - from).ToFloat()));
@@ -100,15 +100,16 @@ bool GuidedRocketLauncher::MayLaunch(const ShotTarget& target) {
     const TVector<double> place = aim.ResolvePoint();
     if (!object || (place - from).Length() >= range) {
         GetOwner().OnNoTarget();
-        return false;
+        return object ? Refusal::TooFar : Refusal::NoTarget;
     }
     if (pack.IsAtEnd() && !IsLocked())
-        return false;
+        return Refusal::NoLock;
     if (!IsOpponent(*object)) {
         aim = {};
-        return false;
+        return Refusal::NoEnemy;
     }
-    return Towards(GetMuzzle(), place).DotWith(ToWorld(GetOwner().GetOrientation(), {0, 0, 1})) > 0;
+    const N5mVector nose = ToWorld(GetOwner().GetOrientation(), {0, 0, 1});
+    return Towards(GetMuzzle(), place).DotWith(nose) > 0 ? Refusal::None : Refusal::Behind;
 }
 
 // The player may fire at everybody, and who takes no side, too.

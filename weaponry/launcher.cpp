@@ -52,6 +52,14 @@ void Launcher::TellScripts(const char* type) const {
 
 // ---- Firing
 
+bool Launcher::Refuses(Refusal reason) {
+    if (reason == Refusal::None)
+        return false;
+    refusal = reason;
+    SetStateFor(Refused, 0.6f);
+    return true;
+}
+
 bool Launcher::Fire(const ShotTarget& target) {
     if (!Weapon::Fire(target))
         return false;
@@ -60,10 +68,8 @@ bool Launcher::Fire(const ShotTarget& target) {
         return false;
     }
     aim = target;
-    if (!MayLaunch(target)) {
-        SetStateFor(Refused, 0.6f);
+    if (Refuses(FindRefusal(target)))
         return true;
-    }
     trigger = true;
     if (pack.IsReady())
         Launch();
@@ -79,8 +85,10 @@ void Launcher::Launch() {
     if (GetAmmo() <= 0 && !IsRemote()) {
         return ComplainEmpty(Empty);
     }
-    if (missiles.size() >= GetMost())
-        return SetStateFor(Refused, 0.6f);
+    if (missiles.size() >= GetMost()) {
+        Refuses(Refusal::TooMany);
+        return;
+    }
     pack.TakeShot();
     NotifyFired();
 
@@ -119,7 +127,7 @@ std::optional<TVector<double>> Launcher::PredictFall() {
     TarnLocation* const location = GetOwner().game.starSystem.get();
     constexpr float weightless = 0.01f;
     if (!location || location->Gravity(GetMuzzle()).LengthSquared() < weightless || GetAmmo() <= 0 ||
-        !MayLaunch(aim))
+        FindRefusal(aim) != Refusal::None)
         return {};
     constexpr float longest = 60, lit = 2; // seconds
     Missile missile = MakeMissile();
@@ -224,10 +232,8 @@ void Launcher::Update() {
     if (!trigger) {
         pack.Rest();
         SetState(Idle);
-    } else if (MayLaunch(aim)) {
+    } else if (!Refuses(FindRefusal(aim))) {
         Launch();
-    } else {
-        SetStateFor(Refused, 0.6f);
     }
 }
 

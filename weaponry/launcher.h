@@ -17,6 +17,7 @@
 class Launcher : public Weapon {
 public:
     enum State { Idle, Reloading, JustFired, Refused, Empty };
+    enum class Refusal { None, NoTarget, TooFar, NoLock, NoEnemy, Behind, TooMany, NoGround, TooHigh };
 
     void Load(ShipWeapon& slot, const dmWeaponInfo& type, bool sounds) override;
     ~Launcher() override;
@@ -37,6 +38,7 @@ public:
             GetSlot()->MissilesLeft = count;
     }
 
+    Refusal GetRefusal() const { return GetState() == Refused ? refusal : Refusal::None; }
     bool HasRockets() const { return !missiles.empty() || !oldTrails.empty(); }
     int GetLiveRocketCount() const override { return canBeShot ? static_cast<int>(missiles.size()) : 0; }
     LiveObject* GetRocket(int index) const; // as others see it; null when they don't
@@ -76,7 +78,7 @@ protected:
     };
 
     virtual std::size_t GetMost() const { return 50; }
-    virtual bool MayLaunch(const ShotTarget&) { return true; } // else it refuses
+    virtual Refusal FindRefusal(const ShotTarget&) { return Refusal::None; }
     virtual void Begin(Missile& missile) = 0;
     std::optional<TVector<double>> PredictFall();
     virtual bool Fly(Missile& missile, float time) = 0; // false: it explodes by itself
@@ -108,6 +110,7 @@ protected:
     std::vector<Missile> missiles;
 
 private:
+    bool Refuses(Refusal reason);
     Missile MakeMissile() const; // in its tube
     const Missile* FindSelected() const;
     void MoveMissiles(float time);
@@ -122,6 +125,7 @@ private:
     N5tNode* body = nullptr;            // held
     std::vector<std::unique_ptr<RocketTrace>> oldTrails;
     bool trigger = false;
+    Refusal refusal = Refusal::None; // the last one
 };
 
 inline N5mVector Towards(const TVector<double>& from, const TVector<double>& to) {

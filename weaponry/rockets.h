@@ -29,7 +29,7 @@ public:
     void OnTargetDecoyed(LiveObject& target, LiveObject* decoy, float probability) override;
 
 private:
-    bool MayLaunch(const ShotTarget& target) override;
+    Refusal FindRefusal(const ShotTarget& target) override;
     void Begin(Missile& missile) override;
     bool Fly(Missile& missile, float time) override;
     bool LooksAlways(const Missile& missile) const override;
@@ -89,7 +89,7 @@ public:
 
 protected:
     std::size_t GetMost() const override { return 200; }
-    bool MayLaunch(const ShotTarget& target) override;
+    Refusal FindRefusal(const ShotTarget& target) override;
     void LoadSounds(const dmWeaponInfo& type) override;
     void Begin(Missile& missile) override;
     bool Fly(Missile& missile, float time) override;

@@ -40,6 +40,12 @@ TEST_F(Pages, AProfileIsMadeChosenAndDeleted) {
     Open(MenuProfiles);
     Look();
     Click("Delete"); // the last player's row is selected
+    const int row = Find<N5wListBox>()->GetSelection();
+    ClickRow(1 - row);
+    ClickRow(row);
+    Click("Delete"); // asks anew
+    EXPECT_TRUE(FolderExists("Profiles/bob"));
+    Click("Delete");
     EXPECT_FALSE(FolderExists("Profiles/bob"));
     Click("Fly"); // the one that took its place
     EXPECT_EQ(game->profile.name, "Pilot");
@@ -60,6 +66,7 @@ TEST_F(Pages, AnotherPilotTakesOverWithoutANewStart) {
     EXPECT_FALSE(game->requests.quit);
 
     Click("Change pilot");
+    Click("Delete");
     Click("Delete");
     Type(escape);
     EXPECT_FALSE(Sees("New game")) << "his games could not be saved";

@@ -78,6 +78,7 @@ TEST_F(Saves, ADamagedOneCanBeDeleted) {
     ClickRow(1, 2);
     EXPECT_FALSE(game->requests.startWorld) << "a running game would be lost for nothing";
     Type(deleteKey);
+    Type(deleteKey);
     EXPECT_GT(complaints, 0);
     SetMessageBoxHook(before); // from now on nobody complains
     OpenSaves();
@@ -94,6 +95,8 @@ TEST_F(Saves, ASelectedGameShowsItsPictureAndPlace) {
     EXPECT_TRUE(Reads("The Storm"));
     EXPECT_TRUE(Reads("Terna\nVantrel"));
 
+    Type(deleteKey);
+    EXPECT_EQ(Rows().size(), 3u) << "nobody has asked";
     Type(deleteKey); // the one that takes its place has neither
     EXPECT_EQ(Rows(), (Texts{"Docked", "script.n5c"}));
     EXPECT_FALSE(Reads("The Storm"));
