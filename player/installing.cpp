@@ -14,7 +14,6 @@
 #include "world/item.h"
 #include "world/position.h"
 #include "world/station.h"
-#include "world/tower_info.h"
 #include "world/world.h"
 
 #include <algorithm>
@@ -51,6 +50,7 @@ ArtificialObject* Place(ShipTarn& ship, std::unique_ptr<dmLocationObject> made, 
         return nullptr;
     dmLocation& location = *ship.GetDescription()->location;
     made->Name = location.world->MakeUniqueName(name);
+    made->Brand = item.Name;
     made->Model = type.Model;
     made->typeRecord = item.typeRecord;
     dmLocationObject* const record = location.AddObject(std::move(made));
@@ -234,8 +234,8 @@ ArtificialObject* InstallOnDeposit(ShipTarn& ship, ArtificialObject& deposit, co
     made->Orientation = StandOn(*spot, asteroid.centre);
     made->DepositName = record->Name;
     made->Hostility = ship.GetDescription()->Hostility; // a tower that is on no side never shoots
-    if (const auto* tower = dynamic_cast<const dmWeaponTowerInfo*>(item.typeRecord))
-        made->MissFactor = tower->MissFactor;
+    made->typeRecord = item.typeRecord;
+    made->ApplyTypeRecord(); // a tower's guns
     dmDepositObject& installed = *made;
     ArtificialObject* const object = Place(ship, std::move(made), item, "DepositObject");
     if (!object)

@@ -6,6 +6,7 @@
 #include "world/deposit.h"
 #include "world/item.h"
 #include "world/station_info.h"
+#include "world/tower_info.h"
 
 namespace {
 
@@ -76,7 +77,9 @@ TEST_F(Installing, PutsEquipmentOnDeposits) {
     deposit->InitFromDescription(vein);
     deposit->SetDimensions({400, 400, 400});
     const dmItem drill = MakeItem<dmDrillInfo>("Drill"),
-                 shield = MakeItem<dmWeaponInfo>("Dome", dmWeaponInfo::Passive);
+                 shield = MakeItem<dmWeaponInfo>("Dome", dmWeaponInfo::Passive),
+                 tower = MakeItem<dmWeaponTowerInfo>("Tower");
+    dynamic_cast<dmWeaponTowerInfo*>(tower.typeRecord)->Weapons.Add(ShipWeapon());
 
     ship->SetPosition({7000041, 0, 0});
     EXPECT_FALSE(InstallOnDeposit(*ship, *deposit, drill)) << "too high";
@@ -85,8 +88,10 @@ TEST_F(Installing, PutsEquipmentOnDeposits) {
     ship->SetDimensions({20, 10, 60});
     ship->GetDescription()->Hostility = Friend;
     const ArtificialObject *first = InstallOnDeposit(*ship, *deposit, drill),
-                           *second = InstallOnDeposit(*ship, *deposit, shield);
-    ASSERT_TRUE(first && second);
+                           *second = InstallOnDeposit(*ship, *deposit, shield),
+                           *third = InstallOnDeposit(*ship, *deposit, tower);
+    ASSERT_TRUE(first && second && third);
+    EXPECT_EQ(dynamic_cast<const dmDepositObject*>(third->GetDescription())->Weapons.Count(), 1);
     EXPECT_NEAR(first->GetPosition().Length(), 7000000, 0.5);
     EXPECT_EQ(first->GetDescription()->Hostility, Friend) << "or his towers wouldn't shoot";
     EXPECT_GE((first->GetPosition() - second->GetPosition()).Length(), 50);
