@@ -238,8 +238,9 @@ void Overlay::DrawArrows() {
         const auto isInside = [margin](float at) { return at >= -margin && at <= 1 + margin; };
         const float away = GetDistance(candidate);
         constexpr float farthest = 100000;
-        if ((place.depth > 0 && isInside(place.x) && isInside(place.y)) || away >= farthest ||
-            candidate.mark.unseen || modes[static_cast<std::size_t>(candidate.mark.side)] == Nothing)
+        if ((place.depth > 0 && isInside(place.x) && isInside(place.y)) ||
+            (away >= farthest && !candidate.mark.marked) || candidate.mark.unseen ||
+            modes[static_cast<std::size_t>(candidate.mark.side)] == Nothing)
             continue;
         Arrow arrow{candidate.mark, std::abs(place.depth), away};
         const bool behind = place.depth < 0; // it was mirrored once by the projection already

@@ -99,9 +99,10 @@ void SpeakingShip::OnOrdersDone() {
     const dmLocationObject* const target = GetSelectedWorldObject();
     const auto* const object =
         target ? dynamic_cast<const ArtificialObject*>(FindObjectByDescription(*target)) : nullptr;
-    if (object && object->IsOnGround() && target->Hostility != Enemy && !GetCollidable() &&
-        !GetDocking().HoldsShip() && (object->GetPosition() - GetPosition()).Length() < near)
-        ShowOnPager(GetAI().FindLandingFault() == AIShip::LandingFault::WithoutAir
+    if (object && object->IsOnGround() && !GetCollidable() && !GetDocking().HoldsShip() &&
+        (object->GetPosition() - GetPosition()).Length() < near)
+        ShowOnPager(target->Hostility == Enemy ? "pager_above_enemy"
+                    : GetAI().FindLandingFault() == AIShip::LandingFault::WithoutAir
                         ? "pager_landing_without_air"
                         : "pager_above_target");
 }

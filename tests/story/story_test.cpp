@@ -736,7 +736,7 @@ TEST(Story, ExplainsOnlyWhatTheAutopilotDoesNotDoAlready) {
             player.Wait(3);
             const auto& pages = reader.game.scenario->pager.GetHistory();
             return std::any_of(pages.begin() + std::ptrdiff_t(before), pages.end(), [](const auto& page) {
-                return std::string_view(page.c_str()).find("oint at ") != std::string_view::npos;
+                return std::string_view(page.c_str()).find("Computer: ") != std::string_view::npos;
             });
         };
         for (const auto& hint : hints) {
