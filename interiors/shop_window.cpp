@@ -133,17 +133,22 @@ void ShopWindow::ShowCategory(Trade::Category newCategory) {
     const std::optional<Trade> trade = FindTrade();
     if (!trade)
         return;
+    FillLists(*trade);
+    stock->SetSelection(stock->GetCount() > 0 ? 0 : -1);
+    owned->SetSelection(stock->GetCount() == 0 && owned->GetCount() > 0 ? 0 : -1);
+    message->SetText(stock->GetCount() == 0 ? Localise("hud_shop_nothing") : "");
+    ShowSelection();
+}
+
+// Nothing is selected then.
+void ShopWindow::FillLists(const Trade& trade) {
     const auto fill = [](N5wListBox& list, const std::vector<Trade::Row>& rows) {
         list.Clear();
         for (const Trade::Row& row : rows)
             list.AddItem(row.text);
     };
-    fill(*stock, trade->ListStock(category));
-    fill(*owned, trade->ListOwned(category));
-    stock->SetSelection(stock->GetCount() > 0 ? 0 : -1);
-    owned->SetSelection(stock->GetCount() == 0 && owned->GetCount() > 0 ? 0 : -1);
-    message->SetText(stock->GetCount() == 0 ? Localise("hud_shop_nothing") : "");
-    ShowSelection();
+    fill(*stock, trade.ListStock(category));
+    fill(*owned, trade.ListOwned(category));
 }
 
 void ShopWindow::ShowSelection() {
@@ -268,6 +273,10 @@ void ShopWindow::Repair() {
     game.playerShip->Repair();
     game.playerShip->Refuel();
     trade->Reload();
+    const int stockRow = stock->GetSelection(), ownedRow = owned->GetSelection();
+    FillLists(*trade); // they count the missiles
+    stock->SetSelection(stockRow);
+    owned->SetSelection(ownedRow);
     message->SetText(trade->GetReloadPrice() > 0 ? Localise("hud_shop_no_money") : "");
     ShowSelection();
 }

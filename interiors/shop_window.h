@@ -37,6 +37,7 @@ private:
     std::optional<Trade> FindTrade() const;
     std::uint32_t GetRepairPrice() const; // with the fuel
     void ShowCategory(Trade::Category newCategory);
+    void FillLists(const Trade& trade);
     void ShowSelection();
     void ShowRepairPrice(std::uint32_t price) const;
     std::string DescribePrice(const dmEquipmentInfo& type, bool isOwned) const;

@@ -6,6 +6,8 @@
 #include "weaponry/weapons.h"
 #include "world/ship.h"
 
+#include <algorithm>
+
 namespace {
 
 N5wListBox* FindList(std::intptr_t command) {
@@ -30,6 +32,8 @@ TEST(Shop, IsOpenedByItsTerminal) {
                   auto* const harbour = new Harbour(game);
                   harbour->GoToRoom(2, 1, true);
                   WaitForRoom(player, "Harbour_Shop");
+                  for (ShipWeapon& weapon : game.playerShip->GetShipRecord()->Weapons)
+                      weapon.MissilesLeft = std::min(weapon.MissilesLeft, 6);
                   game.playerShip->SetNodeArmourDamage(4, 80); // which leaves the hull whole
                   player.Wait(2);
                   EXPECT_FALSE(game.playerShip->IsSystemWorking(PlanetaryEngines));
@@ -59,12 +63,26 @@ TEST(Shop, IsOpenedByItsTerminal) {
                   EXPECT_EQ(stock->GetSelectedText().substr(0, 5), gun.substr(0, 5)) << "another click";
                   EXPECT_EQ(game.playerShip->GetWeapons().Count(), static_cast<int>(count));
                   player.Photograph("shop_bought.png");
+                  const auto serve = [&] {
+                      player.Click(*FindControl<N5wButtonWithText>(menu, [](const N5wButtonWithText& button) {
+                          return std::string(button.GetText()).starts_with("Service");
+                      }));
+                  };
+                  const auto isListed = [](const std::string& text) {
+                      N5wListBox& list = *FindList(ShopWindow::SelectOwned);
+                      for (int row = 0; row < list.GetCount(); ++row)
+                          if (list.GetItem(row)->text == text)
+                              return true;
+                      return false;
+                  };
                   cash = 0;
-                  player.Click(*FindControl<N5wButtonWithText>(menu, [](const N5wButtonWithText& button) {
-                      return std::string(button.GetText()).starts_with("Service");
-                  }));
+                  serve();
                   EXPECT_TRUE(game.playerShip->IsSystemWorking(PlanetaryEngines));
                   EXPECT_EQ(cash, 0u);
+                  EXPECT_TRUE(isListed("Hornet: 6"));
+                  cash = 1000;
+                  serve();
+                  EXPECT_TRUE(isListed("Hornet: 8"));
                   EXPECT_EQ(getYaw(), yaw);
                   player.Click(*FindButton(menu, "Close"));
                   EXPECT_FALSE(game.interiorMenu->IsShown());
