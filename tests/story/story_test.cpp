@@ -614,6 +614,29 @@ TEST(Story, SendsRaidersAsLongAsThePlayerLives) {
     EXPECT_EQ(boxes.said, "");
 }
 
+// She waits beside the harbour, where whoever wants a better gun flies past her.
+TEST(Story, LetsThePlayerIntoTheShopBeforeTheEscort) {
+    const Boxes boxes;
+    PlayTarn([&](Player& player) {
+        Reader reader(player);
+        const auto hasLeft = [&] {
+            return reader.IsTrue("scenario.findObject('Patience').ai.order == 'FlyPath'");
+        };
+        reader.StepBy(0.1f);
+        reader.Run("scenario.playerShip.position = beside(scenario.findObject('Harbour'), 900, 300, 9000);");
+        reader.Begin("Escort", "Mission 3");
+        reader.Run("scenario.enableAllEnters(true);"
+                   "scenario.playerShip.ai.setTask('Dock', scenario.findObject('Harbour'));"
+                   "scenario.playerShip.position = beside(scenario.findObject('Harbour'), 900, 300, 2400);");
+        player.Wait(70);
+        EXPECT_FALSE(hasLeft());
+        reader.Run("scenario.playerShip.ai.clear();");
+        player.Wait(70);
+        EXPECT_TRUE(hasLeft());
+    });
+    EXPECT_EQ(boxes.said, "");
+}
+
 // The second half of the raiders was on its way to the freighter that is lost.
 TEST(Story, SendsNobodyAfterTheNextFreighterBeforeThePlayerIsThere) {
     const Boxes boxes;
