@@ -34,16 +34,25 @@ AutoLanding::Action AutoLanding::Decide() const {
     return ship.altitude < high ? Descend : Undecided;
 }
 
-// Whoever hangs on a mast, or balances on it, gets off it to the side.
+// Whoever hangs on a mast, or balances on it, sways. He gets off it to the side, and to the other one if that
+// was in vain.
 void AutoLanding::Sink() {
-    constexpr float slow = 0.5f, patience = 3, enough = 1; // metres per second, seconds
+    constexpr float patience = 3, enough = 1; // seconds
+    constexpr double near = 1.5;              // metres
     const Ship& ship = GetShip();
     const float time = ship.game.clock.frameTime;
-    const bool isBlocked = ship.GetSpeed() < slow && !ship.HasCollidable();
-    blockedFor = isBlocked ? blockedFor + time : 0;
-    leavesFor = blockedFor > patience ? enough : leavesFor - time;
+    blockedFor += time;
+    if (ship.HasCollidable() || (ship.GetPosition() - blockedAt).Length() > near) {
+        blockedAt = ship.GetPosition();
+        blockedFor = 0;
+    }
+    if (blockedFor > patience && (leavesFor <= 0 || blockedFor > 2 * patience)) {
+        leavesToLeft = !leavesToLeft;
+        blockedFor = patience;
+    }
+    leavesFor = blockedFor >= patience ? enough : leavesFor - time;
     if (leavesFor > 0)
-        for (const int channel : {EngineUp, EngineRight})
+        for (const int channel : {+EngineUp, leavesToLeft ? +EngineLeft : +EngineRight})
             owner->SetEngineOn(channel, true);
     else
         owner->SetEngineOn(EngineDown, true);
