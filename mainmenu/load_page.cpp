@@ -122,7 +122,6 @@ void LoadPage::OnKeyUp(int scanCode) {
 
 void LoadPage::OpenFrom(Menu::Page page) {
     FillSaveList();
-    ClearDetails();
     UpdateButtons();
     backPage = page;
     menu.Open(Menu::Page::Load);
@@ -132,6 +131,7 @@ void LoadPage::OpenFrom(Menu::Page page) {
 
 void LoadPage::FillSaveList() {
     saves->ClearSaves();
+    ClearDetails();
     if (menu.loadPageMode == Menu::PlanetTest)
         FillPlaceList();
     else {
@@ -196,7 +196,6 @@ void LoadPage::DeleteSave() {
         return;
     if (!std::exchange(asked, true))
         return details[4]->SetText(Localise("menu_load_delete_question"));
-    asked = false;
     const int row = saves->GetSelection();
     DeleteFile(save->path);
     FillSaveList();

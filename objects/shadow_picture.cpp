@@ -1,5 +1,6 @@
 #include "objects/shadow_picture.h"
 
+#include "engine/core/cross.h"
 #include "engine/render/device.h"
 #include "engine/render/material_matrices.h"
 #include "engine/render/render_target_scope.h"
@@ -12,16 +13,10 @@ constexpr UINT pictureSize = 256;
 constexpr float softEdge = 2; // pixels, of what is seen of it
 constexpr DWORD pictureFormat = 21;
 
-N5mVector CrossUnit(const N5mVector& a, const N5mVector& b) {
-    N5mVector out;
-    a.Cross(out, b);
-    return N5mVector::Normalize(out, out);
-}
-
 // From around a ball into a square view of it, along the light: depth 0.5 lies in the ball's middle.
 N5mMatrix LookWithLight(const N5mVector& centre, float radius, const N5mVector& light) {
     const N5mVector other = std::abs(light.x) < 0.7f ? N5mVector{1, 0, 0} : N5mVector{0, 1, 0};
-    const N5mVector up = CrossUnit(CrossUnit(light, other), light);
+    const N5mVector up = Normalized(Cross(Normalized(Cross(light, other)), light));
     const N5mVector eye = centre - light * (2 * radius);
     N5mMatrix view, projection;
     N5mMatrix::LookAt(view, eye, eye + light, up);

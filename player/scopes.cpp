@@ -22,11 +22,11 @@ void Scopes::Draw() {
     constexpr float space = 0.01f;
     const CabinaBase* const cabin = ship.ShowsCabin() ? ship.GetCabin() : nullptr;
     const bool drawers = IsPointing(ship.app) && !cabin;
-    CabinaBase::ScreenSpot spot{drawers ? 0.11f : home.x,
-                                cabin     ? 0.67f
-                                : drawers ? 0.54f
-                                          : home.y,
-                                home.width};
+    CabinaBase::ScreenSpot spot = home;
+    if (cabin)
+        spot.y = 0.67f;
+    else if (drawers)
+        spot = {0.11f, 0.54f, home.width};
     DevApplyStagePreset(0);
     DevSetDepthTest(0);
     if (ship.showsRadar && !drawers && !(cabin && cabin->ShowsRadar())) {

@@ -58,22 +58,37 @@ std::string NameDamage(const ShipTarn& ship) {
     return worst ? FillIn(Localise(most > 1 ? "hud_lamp_broken" : "hud_lamp_damaged"), Localise(worst)) : "";
 }
 
+const char* NameRefusal(Launcher::Refusal refusal) {
+    switch (refusal) {
+    case Launcher::Refusal::None:
+        return nullptr;
+    case Launcher::Refusal::NoTarget:
+        return "hud_lamp_no_target";
+    case Launcher::Refusal::TooFar:
+        return "hud_lamp_too_far";
+    case Launcher::Refusal::NoLock:
+        return "hud_lamp_no_lock";
+    case Launcher::Refusal::NoEnemy:
+        return "hud_lamp_no_enemy";
+    case Launcher::Refusal::Behind:
+        return "hud_lamp_behind";
+    case Launcher::Refusal::TooMany:
+        return "hud_lamp_too_many";
+    case Launcher::Refusal::NoGround:
+        return "hud_lamp_no_ground";
+    case Launcher::Refusal::TooHigh:
+        return "hud_lamp_too_high";
+    }
+    return nullptr;
+}
+
 // Why the chosen launcher has just refused; null when it hasn't.
 const char* FindRefusal(const Weapons& weapons) {
-    static constexpr const char* reasons[] = {nullptr,
-                                              "hud_lamp_no_target",
-                                              "hud_lamp_too_far",
-                                              "hud_lamp_no_lock",
-                                              "hud_lamp_no_enemy",
-                                              "hud_lamp_behind",
-                                              "hud_lamp_too_many",
-                                              "hud_lamp_no_ground",
-                                              "hud_lamp_too_high"};
     for (int i = 0; i < weapons.Count(); ++i) {
         if (weapons[i].kind != Weapon::Secondary || !weapons[i].IsActivated())
             continue;
         const auto* const launcher = dynamic_cast<const Launcher*>(&weapons[i]);
-        return launcher ? reasons[static_cast<int>(launcher->GetRefusal())] : nullptr;
+        return launcher ? NameRefusal(launcher->GetRefusal()) : nullptr;
     }
     return nullptr;
 }

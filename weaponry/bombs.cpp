@@ -59,7 +59,9 @@ void Bombs::Load(ShipWeapon& slot, const dmWeaponInfo& type, bool sounds) {
     range = 1e9f; // they end on the ground
 }
 
-bool Bombs::Fire(const ShotTarget& target) { return Launcher::Fire(target) && FindRefusal(target) == Refusal::None; }
+bool Bombs::Fire(const ShotTarget& target) {
+    return Launcher::Fire(target) && FindRefusal(target) == Refusal::None;
+}
 
 Launcher::Refusal Bombs::FindRefusal(const ShotTarget&) {
     const TarnLocation* place = GetOwner().game.starSystem.get();

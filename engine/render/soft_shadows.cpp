@@ -1,3 +1,4 @@
+#include "engine/core/cross.h"
 #include "engine/render/device.h"
 #include "engine/render/material.h"
 #include "engine/render/material_matrices.h"
@@ -45,12 +46,6 @@ void DrawInto(IDirect3DDevice9& device, IDirect3DTexture9& texture, D3DCOLOR bac
     DevClear(ClearTarget, DevToD3DColor(background));
 }
 
-N5mVector CrossUnit(const N5mVector& a, const N5mVector& b) {
-    N5mVector out;
-    a.Cross(out, b);
-    return N5mVector::Normalize(out, out);
-}
-
 // The axes of light 0's view of the object: to the side, up, and the way that the light goes.
 struct LightFrame {
     N5mVector u, v, l;
@@ -68,8 +63,8 @@ LightFrame FindLightFrame(const MaterialMatrices& place) {
     N5mMatrix::Inverse(back, turn);
     LightFrame frame;
     (-CurrentSceneLights().towards[0]).TransformDirection(frame.l, back);
-    frame.u = CrossUnit(frame.l, Beside(frame.l));
-    frame.v = CrossUnit(frame.l, frame.u);
+    frame.u = Normalized(Cross(frame.l, Beside(frame.l)));
+    frame.v = Normalized(Cross(frame.l, frame.u));
     return frame;
 }
 

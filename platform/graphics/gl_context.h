@@ -3,6 +3,7 @@
 #include "platform/types.h"
 
 #include <atomic>
+#include <cstdint>
 #include <memory>
 #include <mutex>
 #include <thread>

@@ -9,8 +9,8 @@ namespace graphics {
 // Fills the viewport with a picture or a part of it.
 class PictureCopy {
 public:
-    using Part =
-        std::array<float, 4>; // left, top, right and bottom, where the whole picture is 1 wide and high
+    // Left, top, right and bottom, where the whole picture is 1 wide and high.
+    using Part = std::array<float, 4>;
 
     PictureCopy();
     ~PictureCopy();

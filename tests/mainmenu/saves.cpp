@@ -78,7 +78,9 @@ TEST_F(Saves, ADamagedOneCanBeDeleted) {
     ClickRow(1, 2);
     EXPECT_FALSE(game->requests.startWorld) << "a running game would be lost for nothing";
     Type(deleteKey);
+    EXPECT_TRUE(Reads("Once more to delete it."));
     Type(deleteKey);
+    EXPECT_FALSE(Reads("Once more to delete it.")) << "no row is selected now";
     EXPECT_GT(complaints, 0);
     SetMessageBoxHook(before); // from now on nobody complains
     OpenSaves();

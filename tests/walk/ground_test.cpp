@@ -6,8 +6,8 @@
 
 namespace {
 
-// Onto the pad beside a building, as the key for landing does it: in the air the ship hovers first, and where there
-// is none it falls.
+// Onto the pad beside a building, as the key for landing does it: in the air the ship hovers first, and where
+// there is none it falls.
 void LandAt(Player& player, Traveller& traveller, const std::string& building) {
     traveller.Run("scenario.playerShip.godsMode = 1; var host = scenario.findObject('" + building +
                   "'); var pad = host.position + host.orientation[0] * 62 - host.orientation[1] * 24;");
