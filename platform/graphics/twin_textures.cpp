@@ -10,7 +10,9 @@
 namespace graphics {
 namespace {
 
-// What llvmpipe looks for at the start of a file that is to be its memory. It refuses any other.
+// What llvmpipe looks for at the start of a file that is to be its memory. No standard holds it to that:
+// other versions draw in the usual way.
+constexpr const char* knownVersion = "Mesa 22.3.";
 struct MemoryFileStart {
     std::uint64_t fileBytes, start;
     std::uint8_t owner[16]; // from the hash of the driver's name
@@ -55,9 +57,12 @@ void ForgetErrors() {
 } // namespace
 
 TwinTextures::TwinTextures() {
-    const char* driver = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
-    isOn = driver && std::strstr(driver, "llvmpipe") && epoxy_has_gl_extension("GL_EXT_memory_object_fd");
-    isOn = isOn && ShareMemory();
+    const auto names = [](GLenum what, const char* wanted) {
+        const auto* text = reinterpret_cast<const char*>(glGetString(what));
+        return text && std::strstr(text, wanted);
+    };
+    isOn = names(GL_RENDERER, "llvmpipe") && names(GL_VERSION, knownVersion) &&
+           epoxy_has_gl_extension("GL_EXT_memory_object_fd") && ShareMemory();
 }
 
 bool TwinTextures::ShareMemory() const {
