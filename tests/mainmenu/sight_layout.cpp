@@ -30,8 +30,8 @@ TEST_F(Sight, StandsWhereItsFileSays) {
     EXPECT_FLOAT_EQ(layout.bars[2].level.shape.width, 0.25f);
     EXPECT_FLOAT_EQ(layout.bars[2].value.x, 0.75f);
     EXPECT_FLOAT_EQ(layout.bars[0].level.shape.width, 0) << "there is none";
-    EXPECT_FLOAT_EQ(layout.towerCorners[2].shape.shown.left, 1);
-    EXPECT_FLOAT_EQ(layout.towerCorners[2].shape.shown.width, -1);
+    EXPECT_FLOAT_EQ(layout.towerCorners[3].shape.shown.left, 1);
+    EXPECT_FLOAT_EQ(layout.towerCorners[3].shape.shown.width, -1);
     ASSERT_EQ(layout.help.size(), 1u);
     EXPECT_FLOAT_EQ(layout.help[0].shape.x, 0.5f);
 }
