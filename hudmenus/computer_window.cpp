@@ -2,6 +2,7 @@
 
 #include "engine/core/ini_cache.h"
 #include "engine/core/string_table.h"
+#include "game/input/action_bindings.h"
 #include "game/menu_commands.h"
 #include "game/running_game.h"
 #include "hudmenus/flight_menu.h"
@@ -61,7 +62,8 @@ void ComputerWindow::Fill() {
             if (item.Quantity > 1)
                 text += "  x " + std::to_string(static_cast<int>(item.Quantity));
             list->AddItem(text);
-            descriptions.emplace_back(item.typeRecord ? item.typeRecord->Description : N5String());
+            const std::string words(item.typeRecord ? item.typeRecord->Description : N5String());
+            descriptions.push_back(game.actionBindings->NameInputs(words));
         }
 }
 

@@ -2,6 +2,7 @@
 
 #include "engine/core/string_table.h"
 #include "engine/script/vm.h"
+#include "game/input/action_bindings.h"
 #include "game/running_game.h"
 #include "interiors/interior.h"
 #include "mission/mission.h"
@@ -169,7 +170,8 @@ void ShopWindow::ShowSelection() {
     picture.Show(type);
     if (!type)
         return description->SetText("");
-    description->SetText(std::string(type->Description) + "\n \n" + DescribePrice(*type, isOwned));
+    description->SetText(game.actionBindings->NameInputs(std::string(type->Description)) + "\n \n" +
+                         DescribePrice(*type, isOwned));
 }
 
 void ShopWindow::ShowRepairPrice(std::uint32_t price) const {

@@ -100,5 +100,10 @@ TEST(Ground, HasRaidersWhoTakePictures) {
         traveller.Await("scenario.findObject('Admirer')");
         player.Wait(5);
         player.Photograph("flash.png");
+
+        traveller.Await("not isCameraInAir()");
+        traveller.Run("scenario.findObject('Admirer').delete();");
+        traveller.Hear("'type' => 'Timeout', 'name' => 'PhotoIsTaken'");
+        EXPECT_TRUE(traveller.IsTrue("not scenario.findObject('Admirer')")) << "a loaded game has no rocket";
     });
 }

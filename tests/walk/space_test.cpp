@@ -79,6 +79,7 @@ TEST(Space, PaysWhoeverDrillsOnADeposit) {
         traveller.Await("count(drills) == 1");
         player.Photograph("drill.png");
         EXPECT_TRUE(traveller.IsTrue("scenario.playerShip.cargo.count == 0"));
+        traveller.Run("drills['Stolen Mole'] = 0;");
         for (int minute = 0; minute < 2; ++minute)
             traveller.Hear("'type' => 'Timeout', 'name' => 'DrillsDig'");
         for (int visit = 0; visit < 2; ++visit)
@@ -186,6 +187,9 @@ TEST(Space, SellsUpgradesThatAreFeltAtOnce) {
         ASSERT_TRUE(stock);
         const N5wPoint corner = stock->GetScreenPosition();
         player.Photograph("upgrades.png");
+        EXPECT_TRUE(FindControl<N5wText>(menu, [](const N5wText& text) {
+            return std::string(text.GetText()).find("R turns it up") != std::string::npos;
+        })) << "or nobody finds the key";
         for (int left = stock->GetCount(); left > 0; --left) {
             player.Click(corner.x + 5, corner.y + 2.5f);
             player.Click(*FindButton(menu, "Buy"));
