@@ -7,6 +7,7 @@
 #include "world/ship.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 
 namespace {
@@ -34,16 +35,17 @@ AutoLanding::Action AutoLanding::Decide() const {
     return ship.altitude < high ? Descend : Undecided;
 }
 
-// Whoever hangs on a mast, or balances on it, sways. He gets off it to the side, and to the other one if that
-// was in vain.
+// Whoever hangs on a mast or a ledge sways, or slides along it, but comes no lower. He gets off it to the
+// side, and to the other one if that was in vain.
 void AutoLanding::Sink() {
-    constexpr float patience = 3, enough = 1; // seconds
-    constexpr double near = 1.5;              // metres
+    constexpr float patience = 3, enough = 1, fast = 5; // seconds, and metres per second
+    constexpr double near = 1;                          // metres
     const Ship& ship = GetShip();
     const float time = ship.game.clock.frameTime;
+    const double height = ship.GetPosition().Length();
     blockedFor += time;
-    if (ship.HasCollidable() || (ship.GetPosition() - blockedAt).Length() > near) {
-        blockedAt = ship.GetPosition();
+    if (ship.HasCollidable() || ship.GetSpeed() > fast || std::abs(height - blockedAt) > near) {
+        blockedAt = height;
         blockedFor = 0;
     }
     if (blockedFor > patience && (leavesFor <= 0 || blockedFor > 2 * patience)) {

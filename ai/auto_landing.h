@@ -24,6 +24,6 @@ private:
 
     Action action = Undecided;
     float blockedFor = 0, leavesFor = 0; // seconds
-    TVector<double> blockedAt;           // metres from the location's centre
+    double blockedAt = 0;                // metres from the location's centre
     bool leavesToLeft = true;            // the last time; it begins to the right
 };

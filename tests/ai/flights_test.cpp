@@ -241,6 +241,23 @@ TEST_P(Flights, LandSoftlyOnRoofs) {
     solver.RemoveCollidable(&roof);
 }
 
+// It holds them as they slide along it, so slowly that they would never reach its end.
+TEST_P(Flights, GetOffALedgeWhenLanding) {
+    Ship& ship = AddPilot("lander", At(0, 0, 0, Ground + 20), "'AutoLanding', {'Action' => 'Land'}");
+    constexpr float slide = 1; // metres per second
+    bool leaves = false;
+    TVector<double> place = ship.GetPosition();
+    FlyAt(GetParam(), 5, [&] {
+        place.x += slide / GetParam();
+        ship.SetPosition(place);
+        ship.SetVelocity({slide, 0, 0});
+        ship.GetEngine(EngineDown).current = 0;
+        leaves = ship.GetEngine(EngineRight).current > 0;
+        return !leaves;
+    });
+    EXPECT_TRUE(leaves);
+}
+
 // From behind another ship, seen by it, and back on its way.
 TEST_P(Flights, ReflexesTurnTheShipAndGiveItBack) {
     const char* const ahead = "'Fly', {'Point' => vector(0,7000000,90000)}";
