@@ -99,7 +99,7 @@ void InteriorRoom::Skip() { film.IsPlaying() && !talk.IsTalking() ? film.Finish(
 void InteriorRoom::OnInput(std::uint32_t type, std::int32_t index, float value) {
     constexpr int firstDigit = 2, lastDigit = 10;
     if (type == KeyDown && index >= firstDigit && index <= lastDigit)
-        talk.SelectAnswer(index - firstDigit);
+        talk.TakeDigit(index - firstDigit + 1);
     camera.OnInput(type, value, game.clock.frameTime);
 }
 

@@ -48,9 +48,14 @@ void RoomTalk::TalkTo(Character& character) {
 
 void RoomTalk::ChooseAnswer() { SelectAnswer(window.GetChosenAnswer()); }
 
+void RoomTalk::TakeDigit(int digit) { SelectAnswer(window.FindAnswer(digit)); }
+
 void RoomTalk::SelectAnswer(int index) {
-    if (Dialog* dialog = room.GetStoryPeople() ? room.GetStoryPeople()->FindDialog() : nullptr)
-        dialog->SelectAnswer(index);
+    Dialog* const dialog = room.GetStoryPeople() ? room.GetStoryPeople()->FindDialog() : nullptr;
+    if (!dialog || index < 0)
+        return;
+    window.OnChosen(index);
+    dialog->SelectAnswer(index);
 }
 
 // A choice is the first answer, unless there was no time to read it.

@@ -18,9 +18,9 @@ public:
     ~RoomTalk() override;
 
     bool IsTalking() const { return partner != nullptr; }
-    void SelectAnswer(int index);
-    void ChooseAnswer(); // the one that was clicked
-    void Skip();         // to the next choice
+    void TakeDigit(int digit); // from 1 on: chooses the answer that it stands for
+    void ChooseAnswer();       // the one that was clicked
+    void Skip();               // to the next choice
     bool IsCameraMoving() const { return camera.IsMoving(); }
     std::optional<float> GetSpeakerDistance() const; // metres from the eye to who was looked at last
 
@@ -48,6 +48,7 @@ private:
         float patience; // seconds to wait for the pose
         std::unique_ptr<Voice> voice{};
     };
+    void SelectAnswer(int index);
     void StartVoice();
     void EndPhrase();
     SpokenLine CutOff(); // without a word to the dialog

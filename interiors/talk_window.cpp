@@ -20,6 +20,7 @@ TalkWindow::TalkWindow(InteriorMenu* menu, N5fFont* font) {
     const bool hasButton = build.layout.HasElement("Button_set_"); // else a click on an answer gives it
     answers = build.AddList<N5wListBox>("List_box1_", hasButton ? 0 : ChooseCommand);
     MenuBuilder::Tighten(*answers);
+    answers->Hide(); // until there are some
     if (hasButton)
         build.AddButton("Button_set_", {ChooseCommand})->SetText(Localise("hud_call_answer"));
 }
@@ -34,6 +35,8 @@ void TalkWindow::Open() {
 void TalkWindow::Close() {
     pages.clear();
     ClearAnswers();
+    digits.Forget();
+    digits.Forget();
     if (frame)
         frame.Get()->Hide();
 }
@@ -61,6 +64,8 @@ void TalkWindow::ShowText(const N5String& text, float seconds) {
 }
 
 void TalkWindow::Update(float time) {
+    if (hasNewAnswers) // all of them are there now
+        ShowAnswers();
     if (pages.empty() || (untilPage -= time) > 0)
         return;
     if (frame)
@@ -72,19 +77,27 @@ void TalkWindow::Update(float time) {
 // ---- Answers
 
 void TalkWindow::ClearAnswers() {
-    answerCount = 0;
-    if (!frame)
-        return;
-    answers->Clear();
-    answers->Hide();
+    offered.clear();
+    ShowAnswers();
 }
 
 void TalkWindow::AddAnswer(const N5String& text) {
-    ++answerCount;
+    offered.push_back(text);
+    hasNewAnswers = true;
+}
+
+void TalkWindow::ShowAnswers() {
+    constexpr std::size_t digitCount = 9;
+    hasNewAnswers = false;
+    digits.Offer(offered, digitCount);
     if (!frame)
         return;
-    answers->AddWrappedText(std::to_string(answerCount) + ". " + std::string(text));
-    answers->Show();
+    answers->Clear();
+    for (std::size_t i = 0; i < offered.size(); ++i) {
+        const int digit = digits.GetDigit(i);
+        answers->AddWrappedText((digit > 0 ? std::to_string(digit) + ". " : "") + std::string(offered[i]));
+    }
+    offered.empty() ? answers->Hide() : answers->Show();
 }
 
 int TalkWindow::GetChosenAnswer() const { return frame ? answers->GetSelection() : -1; }

@@ -2,6 +2,7 @@
 
 #include "engine/core/text.h"
 #include "engine/core/weak.h"
+#include "people/answer_digits.h"
 
 #include <string>
 #include <vector>
@@ -33,14 +34,20 @@ public:
     void ClearAnswers();
     void AddAnswer(const N5String& text);
     int GetChosenAnswer() const; // -1: none
+    int FindAnswer(int digit) const { return digits.FindAnswer(digit); }
+    void OnChosen(int answer) { digits.OnChosen(static_cast<std::size_t>(answer)); }
 
     void Update(float time);
 
 private:
+    void ShowAnswers();
+
     WeakReference<N5wExpertWindow> frame; // belongs to the menu; the others stand in it
     N5wText *speaker = nullptr, *speech = nullptr;
     N5wListBox* answers = nullptr;
-    int answerCount = 0;
+    std::vector<N5String> offered;
+    AnswerDigits digits;
+    bool hasNewAnswers = false;
 
     std::vector<std::string> pages; // to come
     float pageTime = 0, untilPage = 0;

@@ -83,8 +83,7 @@ void PlayerClient::SelectAnswer(std::size_t index) {
     Dialog* const dialog = people.FindDialog();
     if (index >= answers.size())
         return;
-    if (const int digit = digits[index]; digit > 0) // whoever presses it twice means the same twice
-        digitsInThisCall[static_cast<std::size_t>(digit) - 1].offered = ++offers;
+    digits.OnChosen(index);
     if (dialog) {
         dialog->SelectAnswer(static_cast<int>(index));
     } else { // a script offered them
@@ -99,40 +98,22 @@ bool PlayerClient::TakeDigit(int digit) {
         HangUp();
         return true;
     }
-    const auto answer = std::ranges::find(digits, digit);
-    if (digit == 0 || answer == digits.end())
+    const int answer = digits.FindAnswer(digit);
+    if (answer < 0)
         return false;
-    SelectAnswer(static_cast<std::size_t>(answer - digits.begin()));
+    SelectAnswer(static_cast<std::size_t>(answer));
     return true;
 }
 
 void PlayerClient::OfferAnswers(const std::vector<N5String>& texts) {
     answers = texts;
-    digits.assign(answers.size(), 0);
     const std::size_t keys = game.actionBindings ? game.actionBindings->FindFreeDigits().size() : 10;
-    digitsInThisCall.resize(std::max<std::size_t>(keys, 1) - 1); // the last one hangs up
-    ++offers;
-    const auto give = [this](auto fits) { // the digit that was longest without an answer
-        for (std::size_t i = 0; i < answers.size(); ++i) {
-            DigitInCall* oldest = nullptr;
-            for (DigitInCall& digit : digitsInThisCall)
-                if (digits[i] == 0 && digit.offered < offers && fits(digit.answer, answers[i]) &&
-                    (!oldest || digit.offered < oldest->offered))
-                    oldest = &digit;
-            if (!oldest)
-                continue;
-            digits[i] = static_cast<int>(oldest - digitsInThisCall.data()) + 1;
-            *oldest = {answers[i], offers};
-        }
-    };
-    give([](const N5String& before, const N5String& answer) { return before == answer; });
-    give([](const N5String& before, const N5String&) { return before.IsEmpty(); });
-    give([](const N5String&, const N5String&) { return true; });
+    digits.Offer(answers, std::max<std::size_t>(keys, 1) - 1); // the last one hangs up
 }
 
 void PlayerClient::ForgetAnswers() {
     OfferAnswers({});
-    digitsInThisCall.clear();
+    digits.Forget();
 }
 
 void PlayerClient::TakeKey() {

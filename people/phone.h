@@ -1,5 +1,6 @@
 #pragma once
 
+#include "people/answer_digits.h"
 #include "people/phone_exchange.h"
 #include "people/phrases.h"
 #include "people/voice.h"
@@ -33,7 +34,7 @@ public:
 
     N5String GetPartnerName() const;
     const std::vector<N5String>& GetAnswers() const { return answers; } // from which the player can choose
-    int GetDigit(std::size_t answer) const { return digits[answer]; }   // 0: there are too many
+    int GetDigit(std::size_t answer) const { return digits.GetDigit(answer); } // 0: too many
     bool IsBusy() const { return busy; }
     const N5String& GetVoiceFile() const { return voiceFile; } // of who is heard now; else empty
     Character* GetPartner() const;
@@ -47,7 +48,6 @@ public:
     void StorePhoneBook(Storage& storage) const;
 
     void SayInDialog(const SpokenLine& line); // the player's own part; the dialog hears of its end
-    // An answer keeps its digit while the call lasts.
     void OfferAnswers(const std::vector<N5String>& texts);
 
     void OnCallResult(CallResult result) override;
@@ -67,13 +67,7 @@ private:
     CharactersEnum& people;
     std::vector<N5String> phoneBook;
     std::vector<N5String> answers;
-    std::vector<int> digits; // of the answers
-    struct DigitInCall {
-        N5String answer; // for which it stood last
-        int offered = 0; // and when, on the count below
-    };
-    std::vector<DigitInCall> digitsInThisCall; // from 1 on
-    int offers = 0;
+    AnswerDigits digits;
 
     std::unique_ptr<N5sSoundBuffer> ringTone, busyTone, dialTone; // null without a sound system
     std::unique_ptr<Voice> voice;

@@ -187,7 +187,7 @@ inline bool StepTowardsFlight(Player& player, int step) {
     } else if (game.IsPaused()) {
         press(Action::Pause);
     } else if (game.IsCutScene() || game.playerShip->views.ShowsFilm()) {
-        player.Press(2 + step % 3); // an answer; the last one ends most talks
+        player.Press(2 + step % 9); // an answer
         press(Action::AutoMouseMode);
     } else if (game.interiorMenu->GetInterior()) {
         if (!click(game.interiorMenu->GetSystem(), {"Close", "Take off"}))

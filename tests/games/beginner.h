@@ -436,7 +436,7 @@ private:
             return !name.empty() && task.find(name) != std::string::npos;
         };
         if (Dialog* dialog = room ? room->GetStoryPeople()->FindDialog() : nullptr) {
-            dialog->IsWaitingForAnswer() ? Type(2 + int(random() % 3)) : Press(Action::AutoMouseMode);
+            dialog->IsWaitingForAnswer() ? Type(2 + int(random() % 9)) : Press(Action::AutoMouseMode);
             return;
         }
         for (std::size_t i = 0; room && i < room->people.GetCount(); ++i)

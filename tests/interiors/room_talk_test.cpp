@@ -25,7 +25,7 @@ void PutIntoBar(const char* name) {
         "'yes' => { 'character' => 'Player', 'text' => 'Always.', 'answers' => { 'event' => "
         "'Drunk', { 'name' => 'more' } } },\n"
         "'more' => { 'text' => 'Another one?', 'sound' => 'nobody/recorded/this.wav', 'answers' "
-        "=> { { 'name' => 'yes' }, { 'name' => 'no' } } },\n"
+        "=> { { 'name' => 'no' }, { 'name' => 'yes' } } },\n"
         "'no' => { 'character' => 'Player', 'text' => 'I have to fly.' } };\n}");
 }
 
@@ -73,8 +73,9 @@ TEST(RoomTalk, GoesThroughADialogue) {
                           return list.command == TalkWindow::ChooseCommand;
                       });
                   ASSERT_TRUE(answers);
+                  EXPECT_EQ(answers->GetItem(0)->text, "2. I have to fly.") << "it was the second one before";
                   const N5wPoint corner = answers->GetScreenPosition();
-                  player.Click(corner.x + 8, corner.y + 4.4f); // the second one: no
+                  player.Click(corner.x + 8, corner.y + 1.5f); // no
                   player.WaitUntil([] { return !IsTalking(); });
                   player.Wait(5);
                   EXPECT_EQ(Room().camera.control, RoomCamera::Turns);
