@@ -45,7 +45,7 @@ std::string NameDamage(const ShipTarn& ship) {
     const char* worst = nullptr;
     float most = 0.5f;
     const auto consider = [&](int system, const char* name) {
-        const float damage = ship.IsSystemWorking(system) ? ship.GetSystemArmourDamage(system) : 2;
+        const float damage = ship.IsSystemWorking(system) ? ship.GetSystemCondition(system) : 2;
         if (damage > most) {
             worst = name;
             most = damage;

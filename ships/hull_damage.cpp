@@ -76,19 +76,30 @@ int HullDamage::FindNode(const N5mVector& point) const {
     });
 }
 
+bool HullDamage::CarriesSystem(int node, int id) const {
+    return std::ranges::any_of(system.GetNode(node).destroyedLevel.effects, [id](const auto& effect) {
+        const auto* broken = dynamic_cast<const DamageShipSystem*>(effect.get());
+        return broken && broken->GetSystem() == id;
+    });
+}
+
 float HullDamage::GetSystemDamage(int id, float DamageNode::*layer, float Armour::*most) const {
     float worst = 0;
     for (int i = 0; i < system.GetNodeCount(); ++i) {
-        const auto carries = [id](const auto& effect) {
-            const auto* broken = dynamic_cast<const DamageShipSystem*>(effect.get());
-            return broken && broken->GetSystem() == id;
-        };
         const DamageNode* const taken = FindTaken(i);
         const float whole = armour[static_cast<std::size_t>(i)].*most;
-        if (taken && whole > 0 && std::ranges::any_of(system.GetNode(i).destroyedLevel.effects, carries))
+        if (taken && whole > 0 && CarriesSystem(i, id))
             worst = std::max(worst, taken->*layer / whole);
     }
     return worst;
+}
+
+float HullDamage::GetSystemCondition(int id) const {
+    float worst = 0;
+    for (int i = 0; i < system.GetNodeCount(); ++i)
+        if (CarriesSystem(i, id))
+            worst = std::max(worst, system.GetNode(i).GetCondition());
+    return std::min(worst, 1.0f);
 }
 
 // ---- Hits

@@ -46,6 +46,7 @@ public:
     float GetRatio() const { return hull / threshold; }
     // The worst of the nodes that carry a system, as a part of what they can take.
     float GetSystemDamage(int system, float DamageNode::*layer, float Ship::Prototype::Armour::*most) const;
+    float GetSystemCondition(int system) const; // of both layers, as the nodes' smoke and fire go by it
 
     DamageSystem system;
     float hull = 0;                  // damage
@@ -59,6 +60,7 @@ private:
 
     DamageNode* FindTaken(int node) const; // null for a node that the ship doesn't have
     float GetFraction(int node) const;
+    bool CarriesSystem(int node, int system) const;
     float SumHull() const;
     void SetOnFire();
     void Settle(int node, const N5mVector& point, bool isHit);

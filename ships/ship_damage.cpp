@@ -91,6 +91,10 @@ float Ship::GetSystemArmourDamage(int system) const {
                       : 0;
 }
 
+float Ship::GetSystemCondition(int system) const {
+    return IsLoaded() ? parts->damage.GetSystemCondition(system) : 0;
+}
+
 // ---- Crashes
 
 bool Ship::OnCollision(const N5mVector& impactVelocity, const RayHit& hit) {

@@ -1,6 +1,8 @@
+#include "player/ship_lamps.h"
 #include "tests/support/pilot.h"
 #include "world/selection.h"
 
+#include <algorithm>
 #include <string>
 
 // With mouse and keys only.
@@ -44,6 +46,15 @@ TEST(FirstFlight, IsFlownByHand) {
             player.Photograph(std::string(view) + ".png");
         }
         EXPECT_EQ(ship.behaviour, Views::Chase);
+
+        ship.SetNodeEnergyDamage(2, 50);
+        ship.SetNodeArmourDamage(2, 12);
+        player.Wait(20);
+        player.Photograph("smoke.png");
+        const auto lamps = FindLitLamps(ship);
+        EXPECT_TRUE(std::ranges::any_of(lamps, [](const ShipLamp& lamp) {
+            return lamp.text.starts_with("DAMAGED");
+        })) << "a wing smokes, and nobody says why";
     };
     EXPECT_EQ(PlayTarn(fly, {.again = true}), 0);
 }
