@@ -132,7 +132,7 @@ void WeaponWindow::AddSlots(Group group, const std::string& prefix, int count, c
 
 void WeaponWindow::ShowChosen(const Weapon* weapon, N5wText& name, N5wText& store) const {
     const dmWeaponInfo* const type = weapon ? weapon->GetInfo() : nullptr;
-    name.SetText(type ? type->Name.View() : std::string_view());
+    name.SetText(type ? type->ShortName.View() : std::string_view());
     if (!weapon)
         store.SetText("");
     else if (weapon->UsesAmmo())

@@ -258,7 +258,7 @@ void SightPanel::DrawWeapons(const ShipTarn& ship) {
 
 void SightPanel::DrawWeapon(const Weapon& weapon, float y) {
     const dmWeaponInfo* type = weapon.GetInfo();
-    std::string text(type ? type->Name.View() : std::string_view());
+    std::string text(type ? type->ShortName.View() : std::string_view());
     if (weapon.UsesAmmo())
         text += "  " + std::to_string(weapon.GetAmmo());
     const bool ready = weapon.IsEnabled() && (!weapon.UsesAmmo() || weapon.GetAmmo() > 0);

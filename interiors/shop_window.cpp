@@ -81,6 +81,7 @@ void ShopWindow::Open() {
         return;
     game.playerShip->SaveToDescription(); // missiles that were fired are gone
     message->SetText("");
+    askedAbout = "";
     frame->Show();
     ShowCategory(Trade::Weapons);
 }
@@ -110,6 +111,7 @@ bool ShopWindow::OnCommand(std::intptr_t command) {
     case SelectStock:
     case SelectOwned:
         (command == SelectStock ? owned : stock)->SetSelection(-1);
+        askedAbout = "";
         ShowSelection();
         return true;
     case RepairShip:
@@ -205,6 +207,8 @@ void ShopWindow::Deal(bool buys) {
     if (buys && category == Trade::Ships)
         return ChangeShip(*trade, row);
     const std::vector<Trade::Row> rows = buys ? trade->ListStock(category) : trade->ListOwned(category);
+    if (!buys && row >= 0 && AsksFirst(rows[static_cast<std::size_t>(row)].name))
+        return;
     const Trade::Answer answer = buys ? trade->Buy(category, row) : trade->Sell(category, row);
     message->SetText(answer == Trade::NoMoney   ? Localise("hud_shop_no_money")
                      : answer == Trade::NoPort  ? Localise("hud_shop_no_port")
@@ -222,6 +226,18 @@ void ShopWindow::Deal(bool buys) {
     }
     ShowCategory(category);
     SelectOnly(*(buys ? stock : owned), buys ? trade->ListStock(category) : trade->ListOwned(category), name);
+}
+
+// Somebody may be waiting for what the shop pays nothing for. Whoever wants to leave it here all the same
+// clicks once more.
+bool ShopWindow::AsksFirst(const N5String& sold) {
+    const dmEquipmentInfo* const type = game.world->FindEquipment(sold);
+    if (!type || Trade::GetSalePrice(*type) > 0 || std::exchange(askedAbout, sold) == sold) {
+        askedAbout = "";
+        return false;
+    }
+    message->SetText(Localise("hud_shop_earns_nothing"));
+    return true;
 }
 
 // Whoever clicks twice wants two of the same, and nothing else when there was only one.

@@ -42,6 +42,7 @@ private:
     void ShowRepairPrice(std::uint32_t price) const;
     std::string DescribePrice(const dmEquipmentInfo& type, bool isOwned) const;
     void Deal(bool buys);
+    bool AsksFirst(const N5String& sold);
     void SelectOnly(N5wListBox& list, const std::vector<Trade::Row>& rows, const N5String& name);
     void ChangeShip(Trade& trade, int row);
     void Repair();
@@ -55,4 +56,5 @@ private:
     N5wText *description, *message, *cash;
     N5wButtonWithText* repair = nullptr; // some layouts have none
     Trade::Category category = Trade::Weapons;
+    N5String askedAbout; // the question that the player has just read
 };

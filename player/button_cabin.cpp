@@ -291,7 +291,7 @@ void CabinaHud::DrawWeapons() const {
         const dmWeaponInfo* const type = weapon.GetInfo();
         if (weapon.kind == Weapon::Special || !type || type->HudIgnore)
             continue;
-        rows.push_back({{std::string(type->Name), weapon.IsActivated() ? Chosen : BoardLabel},
+        rows.push_back({{std::string(type->ShortName), weapon.IsActivated() ? Chosen : BoardLabel},
                         {weapon.UsesAmmo() ? std::to_string(weapon.GetAmmo()) : std::string(),
                          weapon.GetAmmo() > 0 ? BoardText : Alarm}});
     }

@@ -83,6 +83,15 @@ TEST(Shop, IsOpenedByItsTerminal) {
                   cash = 1000;
                   serve();
                   EXPECT_TRUE(isListed("Hornet: 8"));
+
+                  game.vm->RunString("scenario.playerShip.cargo.add('Ice', 1);"); // somebody waits for it
+                  player.Click(*FindButton(menu, "Mining"));
+                  ClickRow(player, *FindList(ShopWindow::SelectOwned), 0);
+                  player.Click(*FindButton(menu, "Sell"));
+                  EXPECT_TRUE(isListed("Ice")) << "given away without a question";
+                  player.Click(*FindButton(menu, "Sell"));
+                  EXPECT_FALSE(isListed("Ice"));
+
                   EXPECT_EQ(getYaw(), yaw);
                   player.Click(*FindButton(menu, "Close"));
                   EXPECT_FALSE(game.interiorMenu->IsShown());
