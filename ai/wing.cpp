@@ -174,7 +174,10 @@ void Wing::SetFormation(Formation newFormation) {
         leader->SetPhysicalGroup(PhysicalObject::NoGroup);
     for (std::size_t i = 1; i < members.size(); ++i)
         if (Ship* ship = GetShip(i)) {
+            const bool wasMember = HasTask(i);
             ship->GetAI().ClearTasks();
+            if (wasMember)
+                ship->OnOrdersDone();
             ReportInactive(i);
         }
 }

@@ -25,7 +25,7 @@ bool EscapePage::OnCommand(int command) {
         game.requests.leaveMenu = true;
         return true;
     case MenuCommand::SaveGame:
-        message->SetText("");
+        message->SetText(Localise("menu_escape_saving")); // it is written while the picture goes on
         game.SaveGame(false, false, nullptr, nullptr, SaveAsConfigured);
         return true;
     case MenuCommand::EndGame:

@@ -93,18 +93,19 @@ void SpeakingShip::OnAutopilotEngaged() {
     Ship::OnAutopilotEngaged();
 }
 
-// What stands on the ground has no dock that takes him in.
+// It has let go by itself. What stands on the ground has no dock that takes him in.
 void SpeakingShip::OnOrdersDone() {
     constexpr double near = 5000; // metres
     const dmLocationObject* const target = GetSelectedWorldObject();
     const auto* const object =
         target ? dynamic_cast<const ArtificialObject*>(FindObjectByDescription(*target)) : nullptr;
-    if (object && object->IsOnGround() && !GetCollidable() && !GetDocking().HoldsShip() &&
-        (object->GetPosition() - GetPosition()).Length() < near)
-        ShowOnPager(target->Hostility == Enemy ? "pager_above_enemy"
-                    : GetAI().FindLandingFault() == AIShip::LandingFault::WithoutAir
-                        ? "pager_landing_without_air"
-                        : "pager_above_target");
+    if (GetCollidable() || GetDocking().HoldsShip())
+        return;
+    if (!object || !object->IsOnGround() || (object->GetPosition() - GetPosition()).Length() >= near)
+        return ShowDanger("pager_autopilot_off"); // he may be in a fight
+    ShowOnPager(target->Hostility == Enemy                                       ? "pager_above_enemy"
+                : GetAI().FindLandingFault() == AIShip::LandingFault::WithoutAir ? "pager_landing_without_air"
+                                                                                 : "pager_above_target");
 }
 
 void SpeakingShip::OnAutopilotReleased() {

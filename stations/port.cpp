@@ -3,10 +3,12 @@
 #include "effects/mega_explosion.h"
 #include "engine/core/ini_cache.h"
 #include "engine/core/random.h"
+#include "engine/core/string_table.h"
 #include "engine/render/node.h"
 #include "objects/game_scene.h"
 #include "objects/object_loading.h"
 #include "objects/physics/body_frame.h"
+#include "objects/scenario.h"
 #include "ships/ship.h"
 #include "ships/ship_explosion.h"
 #include "stations/port_damage.h"
@@ -195,6 +197,12 @@ void Port::Explode() {
 
 void Port::LaunchPlayer(bool withFilm, bool leavesInterior) {
     Interior::LaunchPlayer(withFilm, leavesInterior);
-    if (auto* const ship = dynamic_cast<Ship*>(game.GetPlayer()))
-        LaunchShip(*ship);
+    auto* const ship = dynamic_cast<Ship*>(game.GetPlayer());
+    if (!ship)
+        return;
+    const TVector<double> before = ship->GetPosition();
+    LaunchShip(*ship);
+    const bool isElsewhere = (ship->GetPosition() - before).Length() > ship->GetRadius();
+    if (isElsewhere && game.scenario && GetDescription())
+        game.scenario->pager.Add(FillIn(Localise("pager_starting_pad"), GetDescription()->Name.View()));
 }

@@ -1,6 +1,7 @@
 #include "ai/ai_ship.h"
 #include "engine/script/vm.h"
 #include "objects/location.h"
+#include "objects/scenario.h"
 #include "people/phone.h"
 #include "player/ship_lamps.h"
 #include "tests/games/pilot.h"
@@ -42,9 +43,14 @@ TEST(Autopilot, ObeysItsKeys) {
             player.Press(game.actionBindings->FindKeyForAction(Action::AutopilotFree));
             EXPECT_EQ(pilot.Ship().GetAI().GetTaskCount(), 0);
 
-            game.vm->RunString("var w = scenario.wing({scenario.findObject('Guard')}); w.regroup('line');");
+            game.vm->RunString("w = scenario.wing({scenario.findObject('Guard')}); w.regroup('line');");
             player.Wait(2); // it finds its leader
             order("Guard", Action::AutopilotWing);
+            game.vm->RunString("w.delete();"); // as when a fight begins
+            player.WaitUntil([&] { return pilot.Ship().GetAI().GetTaskCount() == 0; }, 60);
+            const auto& lines = game.scenario->pager.GetLines();
+            EXPECT_TRUE(std::ranges::any_of(
+                lines, [](const Pager::Line& line) { return line.text == "The autopilot is off: you fly"; }));
 
             const TVector<double> start = pilot.Ship().GetPosition(),
                                   ground = game.world->FindObject("Landing Beacon")->CentrePosition();
