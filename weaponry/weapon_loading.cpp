@@ -2,6 +2,7 @@
 #include "engine/core/ini_cache.h"
 #include "engine/render/device.h"
 #include "objects/live_object.h"
+#include "platform/log.h"
 #include "weaponry/weapon_kinds.h"
 #include "weaponry/weapons.h"
 #include "world/deposit.h"
@@ -31,8 +32,13 @@ void Weapons::Clear() {
 Weapon* Weapons::Add(ShipWeapon& slot, const std::function<void(Weapon&)>& mount, bool withSounds) {
     const dmWeaponInfo* type = FindType(owner, slot.WeaponName);
     std::unique_ptr<Weapon> weapon = type ? CreateWeapon(type->SubType) : nullptr;
-    if (!weapon)
+    if (!weapon) {
+        const dmLocationObject* const record = owner.GetDescription();
+        Log("'%s' carries '%s', which is no weapon%s%s", record ? record->Name.CharPtr() : "",
+            slot.WeaponName.CharPtr(), type ? " of a known SubType: " : "",
+            type ? type->SubType.CharPtr() : "");
         return nullptr;
+    }
     weapon->set = this;
     weapon->SetPowerFactor(powerFactor);
     mount(*weapon);

@@ -276,11 +276,12 @@ constexpr struct {
 } // namespace
 
 std::unique_ptr<dmEquipmentInfo> ReadEquipment(const N5cHandle& table) {
-    N5String typeName;
-    ReadRequired(table, "Type", typeName);
+    const BeingRead equipment("equipment", FindMember(table, "Name").GetString());
+    const N5cHandle typeName = TakeMember(table, "Type");
     for (const auto& type : EquipmentTypes)
-        if (typeName == type.name)
+        if (typeName.GetString() == type.name)
             return type.read(table);
+    NoteMistake(typeName, "a kind of equipment");
     return nullptr;
 }
 

@@ -1,4 +1,3 @@
-#include "platform/log.h"
 #include "world/equipment.h"
 #include "world/interior.h"
 #include "world/readers.h"
@@ -41,7 +40,7 @@ void ReadRoom(const N5cHandle& table, dmInteriorRoom& room) {
     for (dmRoomObject& object : room.objects)
         if (object.hasLight && !object.light.Type) {
             object.hasLight = false;
-            Log("the light of room object '%s' is of an unknown type", object.Name.CharPtr());
+            NoteMistake("the light of '" + std::string(object.Name) + "' is of an unknown type");
         }
 }
 

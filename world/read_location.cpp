@@ -1,4 +1,3 @@
-#include "platform/log.h"
 #include "world/location.h"
 #include "world/location_object.h"
 #include "world/location_system.h"
@@ -43,7 +42,7 @@ int BodyType(const N5String& name) {
     for (int i = 0; i < 4; ++i)
         if (name == names[i])
             return i + 1;
-    Log("there is no kind of planet called '%s'", name.CharPtr());
+    NoteMistake("there is no kind of planet called '" + std::string(name) + "'");
     return dmPlanet::None;
 }
 
@@ -90,7 +89,7 @@ std::unique_ptr<dmLocationVirtualObject> ReadVirtualObject(const N5cHandle& tabl
     ReadRequired(table, "Type", type);
     ReadRequired(table, "Text", text);
     if (type != "Race") {
-        Log("there is no kind of virtual object called '%s'", type.CharPtr());
+        NoteMistake("there is no kind of virtual object called '" + std::string(type) + "'");
         return nullptr;
     }
     auto race = std::make_unique<dmRace>();
@@ -118,10 +117,11 @@ std::unique_ptr<dmLocation> MakeLocation(const N5cHandle& table, const N5cHandle
 }
 
 std::unique_ptr<dmLocation> ReadLocation(dmWorld& world, const N5cHandle& table, const N5String& name) {
+    const BeingRead reading("location", name);
     const N5cHandle details = TakeMember(table, "Location");
     std::unique_ptr<dmLocation> location = MakeLocation(table, details);
     if (!location) {
-        Log("location '%s' is of an unknown type", name.CharPtr());
+        NoteMistake("it is of an unknown type");
         return nullptr;
     }
     location->Name = name;

@@ -1,5 +1,4 @@
 #include "engine/core/matrix.h"
-#include "platform/log.h"
 #include "world/location.h"
 #include "world/object_types.h"
 #include "world/position.h"
@@ -64,8 +63,7 @@ void Place(const N5cHandle& table, const dmLocation& location, dmLocationObject&
             if (!hasAltitude)
                 object.Altitude = place.distance - location.GetRadius();
         } else {
-            Log("object '%s' has neither a place nor a base point of '%s'", object.Name.CharPtr(),
-                location.Name.CharPtr());
+            NoteMistake("it has neither a place nor a base point");
         }
     }
     if (!object.OnGround)
@@ -94,6 +92,7 @@ void Turn(const N5cHandle& table, dmLocationObject& object) {
 
 std::unique_ptr<dmLocationObject> ReadLocationObject(dmWorld& world, const N5cHandle& table,
                                                      const dmLocation& location, const N5String& name) {
+    const BeingRead reading("object", name);
     N5String type;
     ReadOptional(table, "Type", type);
     std::unique_ptr<dmLocationObject> object = dmLocationObject::CreateByKind(ObjectKindOf(type));

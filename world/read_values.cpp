@@ -1,5 +1,7 @@
 #include "world/read_values.h"
 
+#include "engine/core/number_text.h"
+#include "engine/script/values.h"
 #include "engine/script/vectors.h"
 #include "world/position.h"
 
@@ -9,20 +11,34 @@
 
 void TakeValue(const N5cHandle& value, N5String& field) {
     N5String text;
-    if (value && value->ToString(text) == ScriptResult::Success)
-        field = text.Length() > LongestText ? text.Substring(0, LongestText) : std::move(text);
+    if (!value)
+        return;
+    if (value->ToString(text) != ScriptResult::Success)
+        return NoteMistake(value, "a text");
+    if (text.Length() > LongestText)
+        NoteMistake(value, "shorter");
+    field = text.Length() > LongestText ? text.Substring(0, LongestText) : std::move(text);
+}
+
+// Texts may hold numbers.
+static double TakeNumber(const N5cHandle& value) {
+    const auto* const number = value.As<N5cNumber>();
+    const auto* const text = value.As<N5cString>();
+    if (value && !(number && std::isfinite(number->number)) && !(text && BeginsWithNumber(text->Text())))
+        NoteMistake(value, "a number");
+    return value.GetNumber();
 }
 
 void TakeValue(const N5cHandle& value, double& field) {
-    const double number = value.GetNumber();
+    const double number = TakeNumber(value);
     field = std::isfinite(number) ? number : 0;
 }
 
-void TakeValue(const N5cHandle& value, float& field) { field = value.GetFloat(); }
+void TakeValue(const N5cHandle& value, float& field) { field = ToFiniteFloat(TakeNumber(value)); }
 
 void TakeValue(const N5cHandle& value, int& field) {
     constexpr double least = std::numeric_limits<int>::min(), most = std::numeric_limits<int>::max();
-    const double number = value.GetNumber();
+    const double number = TakeNumber(value);
     field = std::isnan(number) ? 0 : static_cast<int>(std::clamp(number, least, most));
 }
 
@@ -42,23 +58,37 @@ void TakeValue(const N5cHandle& value, N5mVector& field) {
     if (const auto* vector = GetScriptVector(value))
         field = {ToFiniteFloat(vector->vector.x), ToFiniteFloat(vector->vector.y),
                  ToFiniteFloat(vector->vector.z)};
+    else if (value)
+        NoteMistake(value, "a vector");
 }
 
 void TakeValue(const N5cHandle& value, TVector<double>& field) {
     if (const auto* vector = GetScriptVector(value))
         field = vector->vector;
+    else if (value)
+        NoteMistake(value, "a vector");
 }
 
 void TakeValue(const N5cHandle& value, N5mQuaternion& field) {
     if (const auto* quaternion = GetScriptQuaternion(value))
         field = quaternion->quaternion;
+    else if (value)
+        NoteMistake(value, "a quaternion");
+}
+
+void NeedTable(const N5cHandle& value) {
+    const auto* const number = value.As<N5cNumber>();
+    if ((number && number->number != 0) || value.As<N5cString>())
+        NoteMistake(value, "a table");
 }
 
 static N5cHandle GetMember(const N5cHandle& table, const char* name, bool create) {
     N5cHandle value;
-    if (table && table->GetMember(*N5cHandle::New<N5cString>(name), value, create) == ScriptResult::Success)
-        return value;
-    return {};
+    NeedTable(table);
+    if (!table || table->GetMember(*N5cHandle::New<N5cString>(name), value, create) != ScriptResult::Success)
+        return {};
+    BeingRead::Note(value, name);
+    return value;
 }
 
 N5cHandle FindMember(const N5cHandle& table, const char* name) { return GetMember(table, name, false); }

@@ -3,12 +3,13 @@
 #include "engine/core/quaternion.h"
 #include "engine/core/text.h"
 #include "engine/script/table.h"
+#include "world/mistakes.h"
 
 #include <cstdint>
 
 // How the world takes members out of script tables. Texts are cut at 511 letters; numbers are cut to whole
 // ones where the field is one; a flag is true when its whole part isn't 0; a vector's or a quaternion's field
-// stays as it is when the value is something else.
+// stays as it is when the value is something else. What can't be meant so is noted as a mistake.
 
 void TakeValue(const N5cHandle& value, N5String& field);
 void TakeValue(const N5cHandle& value, double& field);
@@ -53,9 +54,14 @@ void ReadFlag(const N5cHandle& table, const char* name, int& field);
 void ReadRequiredAngle(const N5cHandle& table, const char* name, double& field);
 void ReadOptionalAngle(const N5cHandle& table, const char* name, double& field);
 
+// Notes a value as a mistake that has no members. 0 stands where some were looked for in vain.
+void NeedTable(const N5cHandle& value);
+
 // Calls `read(element, key)` for each element. A list that is missing is empty.
 template <class Read>
 void ReadElements(const N5cHandle& list, Read read) {
+    NeedTable(list);
+    const BeingRead elements(list);
     N5cHandle key, element;
     for (std::uint32_t i = 0; i < list.Count() && list->GetAt(i, key, element) == ScriptResult::Success; ++i)
         read(element, key);

@@ -72,8 +72,11 @@ public:
     template <class T>
     void Choice(const char* key, T& member, const Words& words) {
         N5String text;
-        if (ReadOptional(table, key, text))
-            member = static_cast<T>(words.Find(text));
+        if (!ReadOptional(table, key, text))
+            return;
+        member = static_cast<T>(words.Find(text));
+        if (!words.Knows(text))
+            NoteMistake(FindMember(table, key), words.List().c_str());
     }
     bool Wants(bool) { return true; }
     void Angle(const char* key, double& member) { ReadOptionalAngle(table, key, member); }
@@ -85,6 +88,8 @@ public:
     // Of what a name stands for, the record that holds it.
     void Equipment(const N5String& name, dmEquipmentInfo*& found) {
         found = world ? world->FindEquipment(name) : nullptr;
+        if (world && !found)
+            NoteMistake(FindMember(table, "Name"), "the name of an equipment");
     }
     void Emblems(const char* key, TArray<dmShipInfo::EmblemHandle>& emblems);
 

@@ -5,7 +5,7 @@
 
 // What saved games keep of records whose members stand among others: see saved_state.h.
 
-constexpr Words SideWords = {{"", "Friend", "Enemy"}};
+constexpr Words SideWords = {{"", "Friend", "Enemy"}, false, "Neutral"};
 
 // What every object has. Scripts give the model and the altitude in their own way.
 template <class Object, class Visitor, class Text, class Number>

@@ -33,6 +33,8 @@ static void RunFile(N5cVM& vm, std::string_view file, N5cVM::AfterError afterErr
 }
 
 void dmWorld::Load(std::string_view file, std::string_view secondFile) {
+    const BeingRead files(std::string(file) +
+                          (secondFile.empty() ? std::string() : " and " + std::string(secondFile)));
     const std::lock_guard lock(N5cVM::Mutex());
     Clear();
     wasRead = false;
@@ -54,8 +56,6 @@ void dmWorld::ReadFromScript() {
     ReadElements(TakeMember(globals, "Equipments"), [&](const N5cHandle& element, const N5cHandle&) {
         if (std::unique_ptr<dmEquipmentInfo> type = ReadEquipment(element))
             AddEquipment(std::move(type));
-        else
-            Log("an equipment of the world is of an unknown type");
     });
     ReadPersonalEmblems(TakeMember(globals, "PersonalEmblems"));
     ReadElements(TakeMember(globals, "GateLinks"), [&](const N5cHandle& element, const N5cHandle& key) {

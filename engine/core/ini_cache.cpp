@@ -5,10 +5,13 @@
 #include "engine/core/text.h"
 #include "engine/core/vector.h"
 #include "platform/files.h"
+#include "platform/log.h"
 
 #include <algorithm>
+#include <limits>
 #include <map>
 #include <mutex>
+#include <set>
 
 namespace {
 
@@ -106,14 +109,35 @@ private:
     ByName<IniFile> files;
 };
 
+// Once for each, however often it is asked for.
+void NoteMistake(std::string_view file, std::string_view section, std::string_view key,
+                 std::string_view text) {
+    static std::mutex mutex;
+    static std::set<std::string> noted;
+    const std::lock_guard guard(mutex);
+    constexpr std::size_t most = 60; // letters
+    const std::string line = std::string(file) + ": [" + std::string(section) + "] " + std::string(key) +
+                             "=" + std::string(text.substr(0, most)) + " should be a number";
+    if (noted.insert(line).second)
+        Log("%s", line.c_str());
+}
+
 template <class Number, class Convert>
 bool GetNumber(Number& out, std::string_view file, std::string_view section, std::string_view key,
                Convert convert) {
     std::string text;
     if (!IniFindValue(file, section, key, text) || text.empty())
         return false;
+    if (!BeginsWithNumber(text))
+        NoteMistake(file, section, key, text);
     out = static_cast<Number>(convert(text));
     return true;
+}
+
+template <class Number>
+Number ToFinite(std::string_view text) {
+    constexpr double most = std::numeric_limits<Number>::max();
+    return static_cast<Number>(std::clamp(LeadingNumber(text), -most, most));
 }
 
 } // namespace
@@ -127,11 +151,11 @@ bool IniHasSection(std::string_view file, std::string_view section) {
 }
 
 bool IniGetFloat(float& out, std::string_view file, std::string_view section, std::string_view key) {
-    return GetNumber(out, file, section, key, LeadingNumber);
+    return GetNumber(out, file, section, key, ToFinite<float>);
 }
 
 bool IniGetDouble(double& out, std::string_view file, std::string_view section, std::string_view key) {
-    return GetNumber(out, file, section, key, LeadingNumber);
+    return GetNumber(out, file, section, key, ToFinite<double>);
 }
 
 bool IniGetInt(int& out, std::string_view file, std::string_view section, std::string_view key) {

@@ -19,11 +19,16 @@ std::string_view WithoutBlanksAndPlus(std::string_view text) {
 
 } // namespace
 
-double LeadingNumber(std::string_view text) {
+bool BeginsWithNumber(std::string_view text) {
     text = WithoutBlanksAndPlus(text);
     const std::string_view digits = text.substr(!text.empty() && text[0] == '-');
-    if (digits.empty() || !(IsDigit(digits[0]) || digits[0] == '.'))
+    return !digits.empty() && (IsDigit(digits[0]) || digits[0] == '.');
+}
+
+double LeadingNumber(std::string_view text) {
+    if (!BeginsWithNumber(text))
         return 0;
+    text = WithoutBlanksAndPlus(text);
     double number = 0;
     if (std::from_chars(text.data(), text.data() + text.size(), number).ec == std::errc::result_out_of_range)
         return std::strtod(std::string(text).c_str(), nullptr); // tells too large from too small

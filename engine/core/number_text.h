@@ -5,6 +5,7 @@
 // The number that a text begins with, after blanks, and 0 when there is none: "1.5 km" is 1.5, "km" is 0.
 // Always with a decimal point; neither hexadecimal nor "inf".
 double LeadingNumber(std::string_view text);
+bool BeginsWithNumber(std::string_view text);
 
 // The same for whole numbers. Colours are written as unsigned 32-bit numbers, so a large one wraps round.
 int LeadingInteger(std::string_view text);

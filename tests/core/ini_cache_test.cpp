@@ -5,6 +5,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 namespace {
 
 void Write(const char* name, const char* text) { ASSERT_TRUE(WriteWholeFile(name, text)); }
@@ -47,6 +49,19 @@ TEST(IniCache, AnswersWithTypedValuesOrLeavesTheDefault) {
     EXPECT_EQ(vector, (N5mVector{7, 8, 9}));
     EXPECT_TRUE(IniGetVector(vector, file, "Video", "Dir"));
     EXPECT_EQ(vector, (N5mVector{1, -2.5f, 30}));
+}
+
+// Whoever writes such a file reads what is no number, once. One that is too large stays a number.
+TEST(IniCache, NamesWhatIsNoNumber) {
+    Write("mistaken.ini", "[Ship]\nMass=heavy\nSize=1e300\nSpeed=12 km/h\n");
+    testing::internal::CaptureStderr();
+    float value = 1;
+    for (int times = 0; times < 3; ++times)
+        for (const char* key : {"Mass", "Size", "Speed", "Missing"})
+            IniGetFloat(value, "mistaken.ini", "Ship", key);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "mistaken.ini: [Ship] Mass=heavy should be a number\n");
+    EXPECT_TRUE(IniGetFloat(value, "mistaken.ini", "Ship", "Size"));
+    EXPECT_TRUE(std::isfinite(value));
 }
 
 TEST(IniCache, ReadsAFileOnceUnlessTheGameItselfWritesToIt) {

@@ -219,3 +219,36 @@ TEST(Reading, Colours) {
     EXPECT_EQ(game.world.systems[0].SunAmbient, 0xFF0A0AFFu);
     EXPECT_NEAR(game.world.FindPlanet("P")->MountainsLatitude, 90 * Degree, 1e-7);
 }
+
+// Whoever writes a world reads which value can't be meant so, and where it stands. What is right is passed over.
+TEST(Mistakes, AreNamedWithTheirPlace) {
+    const struct {
+        const char *types, *objects, *line;
+    } cases[] = {
+        {"{ 'Type' => 'Weapon', 'Name' => 'Gun', 'Mass' => 'heavy' }", "",
+         "'Equipments': equipment 'Gun': 'Mass' is 'heavy' and should be a number"},
+        {"{ 'Type' => 'Wepon', 'Name' => 'Gun' }", "",
+         "'Equipments': equipment 'Gun': 'Type' is 'Wepon' and should be a kind of equipment"},
+        {"{ 'Type' => 'Ship', 'Name' => 'Boat', 'Parameters' => 7 }", "",
+         "equipment 'Boat': 'Parameters' is 7 and should be a table"},
+        {"{ 'Type' => 'Ship', 'Name' => 'Boat', 'Parameters' => { 'Weapons' => { 5 } } }", "",
+         "equipment 'Boat': 'Weapons': 5 and should be a table"},
+        {"", "'Hut' => { 'BaseName' => 'site', 'Hostility' => 'Foe' }",
+         "object 'Hut': 'Hostility' is 'Foe' and should be 'Friend' or 'Enemy'"},
+        {"", "'Hut' => { 'BaseName' => 'site', 'Rotation' => 90 }",
+         "object 'Hut': 'Rotation' is 90 and should be a vector"},
+        {"", "'Hut' => { 'BaseName' => 'nowhere' }", "object 'Hut': it has neither a place nor a base point"},
+        {"{ 'Type' => 'Weapon', 'Name' => 'Gun', 'Mass' => '12 kg' }",
+         "'Hut' => { 'BaseName' => 'site', 'Hostility' => 'Neutral' }", nullptr},
+    };
+    for (const auto& [types, objects, line] : cases) {
+        testing::internal::CaptureStderr();
+        SmallWorld(types, objects);
+        const std::string log = testing::internal::GetCapturedStderr();
+        const std::size_t gun = log.find("'Gun'"), hut = log.find("'Hut'");
+        if (line)
+            EXPECT_NE(log.find(line), std::string::npos) << line << "\n" << log;
+        else
+            EXPECT_EQ(std::min(gun, hut), std::string::npos) << log;
+    }
+}

@@ -1,0 +1,72 @@
+#include "world/mistakes.h"
+
+#include "engine/script/table.h"
+#include "engine/script/values.h"
+#include "engine/script/vectors.h"
+#include "platform/log.h"
+
+#include <algorithm>
+
+static thread_local BeingRead* innermost = nullptr;
+
+static std::string InQuotes(std::string_view text) {
+    constexpr std::size_t most = 60; // letters
+    std::string line(text.substr(0, most));
+    std::ranges::replace_if(line, [](char letter) { return letter >= 0 && letter < ' '; }, ' ');
+    return "'" + line + (text.size() > most ? "...'" : "'");
+}
+
+BeingRead::BeingRead(std::string name)
+    : outer(std::exchange(innermost, this))
+    , name(std::move(name)) {}
+
+BeingRead::BeingRead(std::string_view kind, const N5String& name)
+    : BeingRead(std::string(kind) + " " + InQuotes(name)) {}
+
+BeingRead::BeingRead(const N5cHandle& list)
+    : outer(innermost)
+    , name(outer ? outer->FindMember(list) : std::string()) {
+    if (outer)
+        innermost = this;
+}
+
+BeingRead::~BeingRead() { innermost = outer; }
+
+void BeingRead::Note(const N5cHandle& value, const char* member) {
+    if (innermost)
+        innermost->members.emplace_back(value.Get(), member);
+}
+
+std::string BeingRead::FindMember(const N5cHandle& value) const {
+    for (std::size_t i = members.size(); i-- > 0;) // from the last one: values that are gone leave their places
+        if (members[i].first == value.Get())
+            return InQuotes(members[i].second);
+    return {};
+}
+
+static std::string Describe(const N5cHandle& value) {
+    if (value.As<N5cString>())
+        return InQuotes(value.GetString());
+    if (const auto* const number = value.As<N5cNumber>())
+        return number->number == 0 ? "0 or missing" : std::string(value.GetString());
+    return value.As<N5cTable>() ? "a table" : GetScriptVector(value) ? "a vector" : "nothing";
+}
+
+void NoteMistake(const std::string& mistake) {
+    if (!innermost)
+        return;
+    std::string text = mistake;
+    for (const BeingRead* at = innermost; at; at = at->outer)
+        if (!at->name.empty())
+            text = at->name + ": " + text;
+    static thread_local std::string last;
+    if (text != std::exchange(last, text)) // each member is looked up in what should be a table
+        Log("%s", text.c_str());
+}
+
+void NoteMistake(const N5cHandle& value, const char* expected) {
+    if (!innermost)
+        return;
+    const std::string member = innermost->FindMember(value);
+    NoteMistake((member.empty() ? "" : member + " is ") + Describe(value) + " and should be " + expected);
+}
