@@ -245,7 +245,7 @@ private:
             float length = 0;
             notes >> length;
             if (name != "-")
-                Add(start + Swing(start), length * 1.3f, ReadNote(name) + 12 * section.octave, volume,
+                Add(Swing(start), length * 1.3f, ReadNote(name) + 12 * section.octave, volume,
                     piece.voice, piece.attack, side);
             start += length;
         }

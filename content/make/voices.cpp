@@ -105,7 +105,7 @@ void MakeVoices(const Path& content, const Path& game) {
         Sound sound(length);
         for (const Tone& tone : tones)
             sound.Add(tone);
-        sound.SetPeak(0.25f);
+        sound.SetPeak(0.5f);
         WriteBytes(game / "Sound" / "Phone" / (std::string(name) + ".wav"), sound.WaveFile());
     }
 }

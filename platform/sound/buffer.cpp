@@ -32,7 +32,11 @@ IDirectSoundBuffer8::IDirectSoundBuffer8(std::shared_ptr<Mixer> mixer, std::shar
 
 IDirectSoundBuffer8::~IDirectSoundBuffer8() {
     const std::lock_guard guard(mixer->lock);
-    std::erase(mixer->voices, voice);
+    voice->Stop(false);
+    if (voice->cut)
+        voice->abandoned = true;
+    else
+        std::erase(mixer->voices, voice);
 }
 
 void IDirectSoundBuffer8::Play(DWORD flags) {
@@ -49,6 +53,7 @@ void IDirectSoundBuffer8::StopSoftly(DWORD milliseconds, bool told) {
     const std::lock_guard guard(mixer->lock);
     if (!voice->playing || voice->lastsFor > 0)
         return;
+    voice->CutOff();
     voice->lastsFor = std::max<std::uint64_t>(1, std::uint64_t(milliseconds) * mixer->rate / 1000);
     voice->stopIsTold = told;
 }

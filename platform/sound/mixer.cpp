@@ -14,9 +14,10 @@ void Mixer::Render(std::span<float> samples) {
         samples = samples.subspan(block.size());
         const std::lock_guard guard(lock);
         for (const std::shared_ptr<Voice>& voice : voices) {
-            if (voice->playing)
+            if (voice->playing || voice->cut)
                 voice->Mix(block, rate, dopplerFactor);
         }
+        std::erase_if(voices, [](const auto& voice) { return voice->abandoned; });
         for (float& sample : block)
             sample = std::clamp(sample, -1.0f, 1.0f);
     }

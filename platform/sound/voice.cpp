@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace mixer {
 namespace {
@@ -46,6 +47,12 @@ void Decode(const Samples& samples, std::size_t position, bool looping, std::spa
     }
 }
 
+void FadeOut(std::span<float> sound) {
+    const float frames = float(sound.size() / 2);
+    for (std::size_t i = 0; i < sound.size(); ++i)
+        sound[i] *= 1 - float(i / 2) / frames;
+}
+
 void FoldToOneChannel(std::span<float> sound) {
     for (std::size_t i = 0; i + 1 < sound.size(); i += 2)
         sound[i] = sound[i + 1] = (sound[i] + sound[i + 1]) / 2;
@@ -57,16 +64,29 @@ void Voice::Start(bool loop) {
     if (playing && lastsFor == 0)
         return;
     if (!playing) {
-        justStarted = true;
+        justStarted = !cut || position != cutAt;
         if (echo)
             echo->Silence();
     }
+    cut = false;
     playing = true;
     looping = loop;
     lastsFor = 0;
 }
 
+void Voice::CutOff() {
+    if (!playing || justStarted || lastsFor > 0)
+        return;
+    cut = true;
+    cutAt = position;
+}
+
 void Voice::Stop(bool told) {
+    CutOff();
+    End(told);
+}
+
+void Voice::End(bool told) {
     if (!playing)
         return;
     playing = false;
@@ -120,14 +140,14 @@ std::size_t Voice::Reach(std::size_t frames, std::uint64_t step) const {
 }
 
 // The next frames at the mix's rate.
-void Voice::Resample(std::span<float> sound, std::uint64_t step) const {
+void Voice::Resample(std::span<float> sound, std::uint64_t from, std::uint64_t step) const {
     const std::size_t count = sound.size() / 2;
-    std::uint64_t at = position % OneFrame;
+    std::uint64_t at = from % OneFrame;
     if (step == OneFrame && at == 0)
-        return Decode(*samples, position / OneFrame, looping, sound);
+        return Decode(*samples, from / OneFrame, looping, sound);
     thread_local std::vector<float> source;
     source.resize(((at + step * (count - 1)) / OneFrame + 2) * 2);
-    Decode(*samples, position / OneFrame, looping, source);
+    Decode(*samples, from / OneFrame, looping, source);
     for (std::size_t i = 0; i < count; ++i, at += step) {
         const float* frame = &source[at / OneFrame * 2];
         const float part = float(at % OneFrame) / float(OneFrame);
@@ -155,7 +175,7 @@ void Voice::Advance(std::uint64_t distance) {
         Notify(before / OneFrame * align, (reached / OneFrame - before / OneFrame) * align);
     position = ended ? 0 : position % end;
     if (ended)
-        Stop(true);
+        End(true);
 }
 
 // Gains glide over the length of a block: a jump would click.
@@ -173,18 +193,21 @@ void Voice::Mix(std::span<float> mix, DWORD rate, float dopplerFactor) {
     if (waitsForPlace)
         return;
     const std::uint64_t step = Step(rate, dopplerFactor);
-    const std::size_t count = Reach(mix.size() / 2, step);
+    const bool fades = std::exchange(cut, false);
+    const std::size_t count = fades ? mix.size() / 2 : Reach(mix.size() / 2, step);
     const Gains wanted = WantedGains();
     if (justStarted)
-        gains = wanted;
+        gains = position == 0 ? wanted : Gains{0, 0};
     justStarted = false;
 
     const bool heard = wanted.left > 0 || wanted.right > 0 || gains.left > 0 || gains.right > 0;
     if (heard || echo) {
         thread_local std::vector<float> sound;
         sound.assign(count * 2, 0.0f);
-        if (lastsFor == 0)
-            Resample(sound, step);
+        if (fades || lastsFor == 0)
+            Resample(sound, fades ? cutAt : position, step);
+        if (fades)
+            FadeOut(sound);
         if (IsPlaced())
             FoldToOneChannel(sound);
         if (echo)
@@ -193,11 +216,13 @@ void Voice::Mix(std::span<float> mix, DWORD rate, float dopplerFactor) {
     }
     gains = wanted;
 
+    if (!playing)
+        return;
     if (lastsFor == 0)
         return Advance(step * count);
     lastsFor -= std::min<std::uint64_t>(lastsFor, count);
     if (lastsFor == 0)
-        Stop(stopIsTold);
+        End(stopIsTold);
 }
 
 } // namespace mixer

@@ -52,8 +52,14 @@ struct Voice {
     bool justStarted = true; // its gains have nothing to glide from
     Gains gains;
 
+    // What was cut off in the middle fades within the next block: it would click.
+    bool cut = false;
+    std::uint64_t cutAt = 0;
+    bool abandoned = false; // nobody has it any more, but for that
+
     void Start(bool loop);
     void Stop(bool told);
+    void CutOff();
 
     // Adds the next frames to the mix, left and right in turn.
     void Mix(std::span<float> mix, DWORD rate, float dopplerFactor);
@@ -63,7 +69,8 @@ private:
     std::uint64_t Step(DWORD rate, float dopplerFactor) const;
     Gains WantedGains() const;
     std::size_t Reach(std::size_t frames, std::uint64_t step) const;
-    void Resample(std::span<float> sound, std::uint64_t step) const;
+    void Resample(std::span<float> sound, std::uint64_t from, std::uint64_t step) const;
+    void End(bool told);
     void Advance(std::uint64_t distance);
     void Notify(std::size_t from, std::size_t distance) const;
     void AddTo(std::span<float> mix, std::span<const float> sound, Gains wanted);

@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <cstdlib>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -84,6 +85,42 @@ TEST(Sound, MixesEveryFormatAndLoopsWithoutAGap) {
             EXPECT_NEAR(mix[i * 2 + 1], c.right[i], 1e-5) << i;
         }
         EXPECT_EQ(sound->GetStatus(), c.loop ? DSBSTATUS_PLAYING | DSBSTATUS_LOOPING : 0);
+    }
+}
+
+// Whatever ends a sound or lets it go on in its middle: from one sample to the next it changes little, and soon
+// there is silence.
+TEST(Sound, IsCutOffWithoutAClick) {
+    const struct {
+        const char* name;
+        DWORD capabilities;
+        void (*end)(Sound&);
+    } cases[] = {{"stopped", 0, [](Sound& sound) { sound->Stop(); }},
+                 {"deleted", 0, [](Sound& sound) { sound.buffer.reset(); }},
+                 {"rewound", 0,
+                  [](Sound& sound) {
+                      sound->Stop();
+                      sound->SetCurrentPosition(0);
+                  }},
+                 {"with an echo", DSBCAPS_CTRLFX, [](Sound& sound) { sound->StopSoftly(1); }}};
+    for (const auto& [name, capabilities, end] : cases) {
+        SCOPED_TRACE(name);
+        IDirectSound8 device(IDirectSound8::Pulled, Rate);
+        Sound sound = Tone(device, Rate, capabilities);
+        if (capabilities)
+            sound->SetEcho({.fWetDryMix = 0});
+        sound->SetCurrentPosition(2000);
+        sound->Play(DSBPLAY_LOOPING);
+        std::vector<float> heard = Render(device, 1000);
+        EXPECT_NEAR(heard.back(), 0.5f, 0.01f);
+        end(sound);
+        const std::vector<float> rest = Render(device, 1000);
+        heard.insert(heard.end(), rest.begin(), rest.end());
+        EXPECT_EQ(heard.back(), 0);
+        float before = 0, jump = 0;
+        for (std::size_t i = 0; i < heard.size(); i += 2)
+            jump = std::max(jump, std::abs(heard[i] - std::exchange(before, heard[i])));
+        EXPECT_LT(jump, 0.02f);
     }
 }
 
