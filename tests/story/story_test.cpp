@@ -13,7 +13,11 @@
 #include "tests/games/gate_flight.h"
 #include "tests/games/pilot.h"
 #include "world/location.h"
+#include "world/station.h"
 #include "world/world.h"
+
+#include <map>
+#include <regex>
 
 namespace {
 
@@ -220,6 +224,47 @@ TEST(Story, GoesOnForWhoeverIsThereAlready) {
         player.WaitUntil([&] { return game.scenario->GetMission()->goals.size() == 3; });
     });
     EXPECT_EQ(boxes.said, "");
+}
+
+// Her captain's call may follow him through the gate, and the Resolute leaves nobody behind who is on board.
+TEST(Story, HeedsWhereThePlayerIsWhenCruisersTalkAndLeave) {
+    const Boxes boxes;
+    PlayTarn([&](Player& player) {
+        Reader reader(player);
+        const std::string gate = "beside(scenario.findObject('Alba Gate'), 0, -900, 0)";
+        reader.Begin("Cruiser", "Mission 7");
+        reader.StepBy(0.1f);
+        reader.Run("trigger event { 'type' => 'Dialog', 'name' => 'CaptainRefused' };");
+        player.Wait(3);
+        reader.JumpTo("Cinder", gate);
+        const auto* const enemy = dynamic_cast<const dmStation*>(reader.game.world->FindObject("Obstinate"));
+        player.WaitUntil([&] { return enemy->SelectedSubsystems.Count() > 0; });
+
+        reader.Run("scenario.findObject('Resolute').jump('Cinder', " + gate + ");");
+        player.Wait(3);
+        reader.Run("scenario.jump('Cinder', scenario.playerShip.position, false, 0, 'Resolute');");
+        player.WaitUntil([&] { return reader.game.GetCurrentInterior() != nullptr; }, 60);
+        reader.Begin("LastRound", "Mission 8");
+        player.Wait(50);
+        EXPECT_TRUE(reader.game.GetCurrentInterior());
+        reader.JumpTo("Terna");
+        const auto* const friendly =
+            dynamic_cast<const dmStation*>(reader.game.world->FindObject("Resolute"));
+        player.WaitUntil([&] { return friendly->location->Name == "Terna" && friendly->WeaponsActive; });
+    });
+    EXPECT_EQ(boxes.said, "");
+}
+
+// Or whoever stops one stops that of another mission.
+TEST(Story, HasANumberForEachTimeout) {
+    std::map<std::string, std::string> names; // by number
+    const std::regex timeout("createTimeout\\('@(\\w+)'.*, (\\d+)\\);");
+    for (const auto& file : std::filesystem::directory_iterator(CONTENT_FOLDER "/files/Missions")) {
+        const std::string text = ReadWholeFile(file.path().string()).value_or("");
+        for (std::sregex_iterator found(text.begin(), text.end(), timeout), end; found != end; ++found)
+            EXPECT_EQ(names.try_emplace((*found)[2], (*found)[1]).first->second, (*found)[1]);
+    }
+    EXPECT_FALSE(names.empty());
 }
 
 // Raiders who came while he is away would wait for him where he is, without the freighter.
