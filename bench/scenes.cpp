@@ -18,7 +18,7 @@
 #include <vector>
 
 // What a frame costs wherever a player comes by: the menu, space, a battle, a station, the ground. Started in
-// the game's folder, with a scene's name for that one alone (or "all") and a folder for pictures.
+// the game's folder, with some scenes' names for those alone (or "all") and a folder for pictures.
 
 namespace {
 
@@ -151,7 +151,7 @@ public:
 
 private:
     void SkipOthers() {
-        while (!IsOver() && only != "all" && only != scenes[scene].name)
+        while (!IsOver() && only != "all" && only.find(scenes[scene].name) == std::string::npos)
             ++scene;
     }
 

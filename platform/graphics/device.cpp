@@ -42,16 +42,19 @@ Device::Device(std::unique_ptr<GlContext> context)
     this->context->MakeCurrent();
     renderer = std::make_unique<Renderer>(objects);
     drawList = std::make_unique<DrawList>(renderer->DriverName());
+    if (objects->Twins().AreOn())
+        painter = WindowPainter::Create(*this->context);
     MeasureVideoMemory();
 }
 
 // The context ends with everything in it; resources that are still held only keep their memory.
 Device::~Device() {
+    painter.reset();
     context->Lock();
     context->MakeCurrent();
     state = {};
     targets = {};
-    backBuffer = frontBuffer = depthBuffer = {};
+    backBuffer = frontBuffer = depthBuffer = fittedPicture = {};
     drawList.reset();
     renderer.reset();
     objects->Close();
@@ -95,7 +98,8 @@ HRESULT Device::Reset(D3DPRESENT_PARAMETERS* wanted) {
         return D3DERR_INVALIDCALL;
     if (LosesFocus())
         return D3DERR_DEVICELOST;
-    context->MakeCurrent(); // when no picture is on its way to the window any more
+    if (painter)
+        painter->Wait(); // the window may get another size
     const HRESULT result = MakeBackBuffer(*wanted);
     if (FAILED(result))
         return result;
@@ -171,11 +175,14 @@ void Device::KeepPresented(const Surface& target, bool coversAll) {
     if (!showsBackBuffer || &target != backBuffer.Get())
         return;
     showsBackBuffer = false;
-    if (coversAll)
+    if (coversAll) {
         backBuffer->Storage().Exchange(frontBuffer->Storage());
-    else
+    } else {
+        if (painter)
+            painter->Wait();
         OnCard().Stretch(changes, *backBuffer, Everything(*backBuffer), *frontBuffer,
                          Everything(*frontBuffer), false);
+    }
     changes |= ChangedTargets;
 }
 
@@ -265,18 +272,45 @@ HRESULT Device::Present(const RECT*, const RECT*, HWND, const void*) {
     showsBackBuffer = true;
     int width = 0, height = 0;
     SDL_GL_GetDrawableSize(context->Window(), &width, &height);
-    const bool isSeen = !context->OwnsWindow() && width > 0 && height > 0;
-    const bool isOnItsWay = isSeen && backBuffer->Storage().HasTwin();
-    if (isSeen)
-        card.Show(changes, *backBuffer, UINT(width), UINT(height));
-    if (isOnItsWay)
-        card.StartDraws();
-    else if (isSeen)
+    if (!context->OwnsWindow() && width > 0 && height > 0 && !Paint(UINT(width), UINT(height))) {
+        card.Show(changes, *backBuffer, nullptr, UINT(width), UINT(height));
         SDL_GL_SwapWindow(context->Window());
+    }
     objects->BringFilled();
-    if (isOnItsWay)
-        context->SwapWhenDone();
     return D3D_OK;
+}
+
+// The picture before this one is in the window afterwards: no more than one is ever on its way. False when
+// the window is painted by OpenGL.
+bool Device::Paint(UINT width, UINT height) {
+    if (!painter)
+        return false;
+    StartDraws();
+    painter->Wait();
+    const Surface& picture = FitToWindow(width, height);
+    const TextureStorage::Size size = picture.Size();
+    const TwinMemory& memory = picture.Storage().Twins();
+    if (!memory.name)
+        return false;
+    const GLsync done = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
+    StartDraws(); // or nobody would come to the fence
+    painter->Paint({memory.pixels, TwinTextures::RowBytes(size.width), size.width, size.height, done});
+    return true;
+}
+
+// Memory knows neither another size nor gamma.
+const Surface& Device::FitToWindow(UINT width, UINT height) {
+    const auto fits = [&](const Surface& surface) {
+        return surface.Size().width == width && surface.Size().height == height;
+    };
+    if (OnCard().IsRampStraight() && fits(*backBuffer) &&
+        backBuffer->Storage().Format().internalFormat == GL_RGBA8)
+        return *backBuffer;
+    if (!fittedPicture || !fits(*fittedPicture))
+        fittedPicture =
+            MakeSurface({width, height, 1}, D3DUSAGE_RENDERTARGET, D3DFMT_X8R8G8B8, D3DPOOL_DEFAULT);
+    OnCard().Show(changes, *backBuffer, fittedPicture.Get(), width, height);
+    return *fittedPicture;
 }
 
 void Device::StartDraws() {

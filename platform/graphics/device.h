@@ -4,6 +4,7 @@
 #include "platform/graphics/gl_context.h"
 #include "platform/graphics/renderer.h"
 #include "platform/graphics/results.h"
+#include "platform/graphics/window_painter.h"
 
 namespace graphics {
 
@@ -107,6 +108,8 @@ private:
     bool LosesFocus();
     void TakeTarget(Held<Surface> surface);
     void KeepPresented(const Surface& target, bool coversAll);
+    bool Paint(UINT width, UINT height);
+    const Surface& FitToWindow(UINT width, UINT height);
     Held<Surface> MakeSurface(TextureStorage::Size size, DWORD usage, D3DFORMAT format, D3DPOOL pool);
 
     enum class Cooperation : std::uint8_t { Fine, Lost, Resettable };
@@ -115,6 +118,7 @@ private:
     std::shared_ptr<GlObjects> objects;
     std::unique_ptr<Renderer> renderer;
     std::unique_ptr<DrawList> drawList;
+    std::unique_ptr<WindowPainter> painter; // of a software renderer
     D3DPRESENT_PARAMETERS parameters{};
     D3DGAMMARAMP ramp = StraightRamp();
     Cooperation cooperation = Cooperation::Fine;
@@ -127,6 +131,7 @@ private:
     VertexFormats vertexFormats;
     Targets targets;
     Held<Surface> backBuffer, frontBuffer, depthBuffer;
+    Held<Surface> fittedPicture; // for a painter whose window has another size, or gamma
 };
 
 } // namespace graphics

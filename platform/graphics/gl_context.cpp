@@ -59,13 +59,16 @@ std::unique_ptr<GlContext> GlContext::Create(HWND window) {
     return result;
 }
 
+std::unique_ptr<GlContext> GlContext::CreateBeside() {
+    MakeCurrent();
+    SDL_GL_SetAttribute(SDL_GL_SHARE_WITH_CURRENT_CONTEXT, 1);
+    std::unique_ptr<GlContext> result = Create(nullptr);
+    SDL_GL_SetAttribute(SDL_GL_SHARE_WITH_CURRENT_CONTEXT, 0);
+    SDL_GL_MakeCurrent(window, context);
+    return result;
+}
+
 GlContext::~GlContext() {
-    if (swapThread.joinable()) {
-        swapper.wait(Swapper::Busy);
-        swapper = Swapper::Over;
-        swapper.notify_all();
-        swapThread.join();
-    }
     if (context)
         SDL_GL_DeleteContext(context);
     if (ownsWindow && window)
@@ -98,33 +101,9 @@ bool GlContext::IsLockedHere() const { return holder.load(std::memory_order_rela
 void GlContext::MakeCurrent() {
     if (current)
         return;
-    swapper.wait(Swapper::Busy);
     if (SDL_GL_MakeCurrent(window, context) != 0)
         std::fprintf(stderr, "graphics: the context cannot be used: %s\n", SDL_GetError());
     current = true;
-}
-
-void GlContext::SwapWhenDone() {
-    if (!swapThread.joinable())
-        swapThread = std::thread([this] { RunSwapper(); });
-    SDL_GL_MakeCurrent(window, nullptr);
-    current = false;
-    swapper = Swapper::Busy;
-    swapper.notify_all();
-}
-
-void GlContext::RunSwapper() {
-    for (;;) {
-        swapper.wait(Swapper::Idle);
-        if (swapper == Swapper::Over)
-            return;
-        SDL_GL_MakeCurrent(window, context);
-        glFinish(); // not each kind of window waits for its picture
-        SDL_GL_SwapWindow(window);
-        SDL_GL_MakeCurrent(window, nullptr);
-        swapper = Swapper::Idle;
-        swapper.notify_all();
-    }
 }
 
 } // namespace graphics

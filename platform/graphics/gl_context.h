@@ -3,10 +3,8 @@
 #include "platform/types.h"
 
 #include <atomic>
-#include <cstdint>
 #include <memory>
 #include <mutex>
-#include <thread>
 
 namespace graphics {
 
@@ -17,6 +15,8 @@ class GlContext {
 public:
     // Without a window, or with one that cannot show OpenGL, it makes a hidden window of its own.
     static std::unique_ptr<GlContext> Create(HWND window);
+    // Another one with the same objects, for another thread. Under the lock.
+    std::unique_ptr<GlContext> CreateBeside();
     ~GlContext();
     GlContext(const GlContext&) = delete;
     GlContext& operator=(const GlContext&) = delete;
@@ -25,18 +25,12 @@ public:
     void Unlock();
     bool IsLockedHere() const;
     void MakeCurrent(); // under the lock
-    // Shows the window's picture when it is done. Another thread waits for that, and with it whoever asks for
-    // the context meanwhile.
-    void SwapWhenDone();
 
     HWND Window() const { return window; }
     bool OwnsWindow() const { return ownsWindow; }
 
 private:
-    enum class Swapper : std::uint8_t { Idle, Busy, Over };
-
     GlContext() = default;
-    void RunSwapper();
 
     HWND window = nullptr;
     bool ownsWindow = false;
@@ -45,8 +39,6 @@ private:
     std::atomic<const void*> holder{nullptr};
     int depth = 0;
     bool current = false;
-    std::atomic<Swapper> swapper{Swapper::Idle};
-    std::thread swapThread;
 };
 
 class LockGuard {

@@ -13,6 +13,14 @@ void GlObjects::Discard(std::vector<std::uint32_t>& list, std::uint32_t name) {
     hasWaste = true;
 }
 
+void GlObjects::DiscardMemory(const TwinMemory& twins) {
+    std::lock_guard guard(mutex);
+    if (!twins.name || !context)
+        return;
+    memory.push_back(twins);
+    hasWaste = true;
+}
+
 TwinTextures& GlObjects::Twins() {
     if (!twins)
         twins.emplace();

@@ -25,7 +25,7 @@ public:
     GlContext* Context() const { return context; }
 
     void DiscardTexture(GLuint name) { Discard(textures, name); }
-    void DiscardMemory(GLuint name) { Discard(memory, name); } // of twins
+    void DiscardMemory(const TwinMemory& twins);
     void DiscardBuffer(GLuint name) { Discard(buffers, name); }
     // A vertex or pixel stage that no program will ask for again.
     void DiscardStage(std::uint32_t id) { Discard(stages, id); }
@@ -39,7 +39,8 @@ public:
     TwinTextures& Twins(); // the drawing thread
 
     struct Waste {
-        std::vector<GLuint> textures, buffers, memory;
+        std::vector<GLuint> textures, buffers;
+        std::vector<TwinMemory> memory;
         std::vector<std::uint32_t> stages;
     };
     bool HasWaste() const { return hasWaste.load(std::memory_order_relaxed); }
@@ -52,7 +53,8 @@ private:
     std::mutex mutex;
     std::atomic<GlContext*> context;
     std::atomic<bool> hasWaste{false};
-    std::vector<std::uint32_t> textures, buffers, stages, memory;
+    std::vector<std::uint32_t> textures, buffers, stages;
+    std::vector<TwinMemory> memory;
     std::optional<TwinTextures> twins;
 
     std::mutex filledMutex; // taken before a texture's own lock

@@ -352,15 +352,17 @@ void Renderer::BecomePlain(std::uint32_t& changes) {
     boundSamplers.fill(~0u);
 }
 
-void Renderer::Show(std::uint32_t& changes, const Surface& picture, UINT windowWidth, UINT windowHeight) {
+void Renderer::Show(std::uint32_t& changes, const Surface& picture, const Surface* target, UINT frameWidth,
+                    UINT frameHeight) {
     const TextureStorage::Size size = picture.Size();
-    const RECT place = FitPicture(size.width, size.height, windowWidth, windowHeight);
+    const RECT place = FitPicture(size.width, size.height, frameWidth, frameHeight);
     const LONG width = place.right - place.left, height = place.bottom - place.top;
     const bool isScaled = width != LONG(size.width) || height != LONG(size.height);
-    const LONG lowest = LONG(windowHeight) - place.bottom; // a window's rows count from below
-    changes |= ChangedTargets;                             // the next frame may need no depth
-    if (width < LONG(windowWidth) || height < LONG(windowHeight)) {
-        glBindFramebuffer(GL_FRAMEBUFFER, 0);
+    const LONG lowest = LONG(frameHeight) - place.bottom; // a window's rows count from below
+    const GLuint framebuffer = target ? framebuffers.Find(*target, nullptr) : 0;
+    changes |= ChangedTargets; // the next frame may need no depth
+    if (width < LONG(frameWidth) || height < LONG(frameHeight)) {
+        glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
         pipeline.OpenMasks();
         changes |= ChangedBlending | ChangedDepth | ChangedStencil;
         glClear(GL_COLOR_BUFFER_BIT); // the clear colour is never set: black
@@ -373,14 +375,14 @@ void Renderer::Show(std::uint32_t& changes, const Surface& picture, UINT windowW
         return;
     }
     BecomePlain(changes);
-    glBindFramebuffer(GL_FRAMEBUFFER, 0);
-    glViewport(place.left, lowest, width, height);
+    glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
+    glViewport(place.left, target ? place.top : lowest, width, height);
     const GLuint texture = picture.Storage().NameToRead();
-    constexpr PictureCopy::Part upsideDown{0, 1, 1, 0};
+    const PictureCopy::Part part = target ? PictureCopy::Part{0, 0, 1, 1} : PictureCopy::Part{0, 1, 1, 0};
     if (ramp.IsStraight())
-        copy.Draw(texture, upsideDown, isScaled);
+        copy.Draw(texture, part, isScaled);
     else
-        ramp.Draw(copy, texture, upsideDown, isScaled);
+        ramp.Draw(copy, texture, part, isScaled);
 }
 
 void Renderer::KeepPrograms(bool keep) {

@@ -33,8 +33,9 @@ public:
     // Software renderers begin only when they have to, see platform/draws.h.
     void StartDraws();
 
-    // Brings the picture to the window, through the gamma ramp.
-    void Show(std::uint32_t& changes, const Surface& picture, UINT windowWidth, UINT windowHeight);
+    // Brings the picture to the window, or to a surface of its size, through the gamma ramp.
+    void Show(std::uint32_t& changes, const Surface& picture, const Surface* target, UINT width, UINT height);
+    bool IsRampStraight() const { return ramp.IsStraight(); }
     void SetRamp(const D3DGAMMARAMP& values) { ramp.Set(values); }
 
     // Else each draw has one of its own. Drivers find their code for a program's first draw again, whichever

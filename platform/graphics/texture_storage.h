@@ -51,6 +51,7 @@ public:
     GLuint Name();
     GLuint NameToRead(); // for draws
     bool HasTwin() const { return twin != 0; }
+    const TwinMemory& Twins() const { return twinMemory; }
     void Exchange(TextureStorage& target); // targets that are alike
 
     std::uint8_t* Memory(unsigned face, unsigned level) { return At(face, level).memory.get(); }
@@ -87,8 +88,9 @@ private:
     std::vector<Level> levels; // all levels of the first face, then the next
     std::mutex mutex;          // guards changed boxes and locks
     std::atomic<bool> stale{false};
-    std::atomic<bool> isAwaited{false};        // by the objects that are to be brought to the card
-    GLuint name = 0, twin = 0, twinMemory = 0; // see TwinTextures
+    std::atomic<bool> isAwaited{false}; // by the objects that are to be brought to the card
+    GLuint name = 0, twin = 0;          // see TwinTextures
+    TwinMemory twinMemory;
 };
 
 } // namespace graphics

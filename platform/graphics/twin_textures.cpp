@@ -21,22 +21,32 @@ constexpr std::uint64_t memoryStart = 4096; // which stands in front of the memo
 constexpr std::uint8_t llvmpipe[16] = {0x6c, 0xb9, 0xee, 0x07, 0x4a, 0x0b, 0xad, 0x7b,
                                        0x01, 0x2e, 0x1b, 0xe9, 0x69, 0x7e, 0x53, 0x0f};
 
-// 0 without memory, or when the driver doesn't take it.
-GLuint MakeMemory(std::size_t bytes) {
+// None when there is none, or when the driver doesn't take it.
+TwinMemory MakeMemory(std::size_t bytes) {
     const int file = memfd_create("textures", MFD_CLOEXEC);
     MemoryFileStart start{bytes + memoryStart, memoryStart, {}};
     std::copy(std::begin(llvmpipe), std::end(llvmpipe), start.owner);
-    if (file < 0 || ftruncate(file, off_t(start.fileBytes)) != 0 ||
-        write(file, &start, sizeof start) != sizeof start ||
-        pwrite(file, &memoryStart, sizeof memoryStart, memoryStart - sizeof memoryStart) !=
-            sizeof memoryStart) {
+    void* all = MAP_FAILED;
+    if (file >= 0 && ftruncate(file, off_t(start.fileBytes)) == 0 &&
+        write(file, &start, sizeof start) == sizeof start &&
+        pwrite(file, &memoryStart, sizeof memoryStart, memoryStart - sizeof memoryStart) ==
+            sizeof memoryStart)
+        all = mmap(nullptr, start.fileBytes, PROT_READ, MAP_SHARED, file, 0);
+    if (all == MAP_FAILED) {
         close(file);
-        return 0;
+        return {};
     }
+    const std::shared_ptr<const std::uint8_t> mapped(static_cast<const std::uint8_t*>(all),
+                                                     [all, start](auto) { munmap(all, start.fileBytes); });
     GLuint name = 0;
     glCreateMemoryObjectsEXT(1, &name);
-    glImportMemoryFdEXT(name, bytes, GL_HANDLE_TYPE_OPAQUE_FD_EXT, file); // which closes it
-    return name;
+    glImportMemoryFdEXT(name, bytes, GL_HANDLE_TYPE_OPAQUE_FD_EXT, file);
+    if (glGetError() != GL_NO_ERROR) {
+        close(file); // else the driver has done it
+        glDeleteMemoryObjectsEXT(1, &name);
+        return {};
+    }
+    return {name, {mapped, mapped.get() + memoryStart}};
 }
 
 // Rows and levels begin at round places.
@@ -67,40 +77,46 @@ TwinTextures::TwinTextures() {
 
 bool TwinTextures::ShareMemory() const {
     GLuint names[2] = {};
-    const GLuint memory = Make({GL_TEXTURE_2D, GL_RGBA8, 1, 1, 1}, names[0], names[1]);
-    if (!memory)
+    const TwinMemory memory = Make({GL_TEXTURE_2D, GL_RGBA8, 1, 1, 2}, names[0], names[1]);
+    if (!memory.name)
         return false;
-    const std::uint32_t written = 0x12345678;
-    std::uint32_t read = 0;
-    glClearTexImage(names[0], 0, GL_RGBA, GL_UNSIGNED_BYTE, &written);
-    glGetTextureImage(names[1], 0, GL_RGBA, GL_UNSIGNED_BYTE, sizeof read, &read);
+    const std::uint32_t written[] = {0x12345678, 0x9abcdef0}; // one below the other
+    std::uint32_t read[2] = {};
+    glTextureSubImage2D(names[0], 0, 0, 0, 1, 2, GL_RGBA, GL_UNSIGNED_BYTE, written);
+    glGetTextureImage(names[1], 0, GL_RGBA, GL_UNSIGNED_BYTE, sizeof read, read);
+    const bool isShared = std::memcmp(read, written, sizeof read) == 0 &&
+                          std::memcmp(memory.pixels.get(), &written[0], 4) == 0 &&
+                          std::memcmp(memory.pixels.get() + RowBytes(1), &written[1], 4) == 0;
     glDeleteTextures(2, names);
     Free({memory});
-    return read == written;
+    return isShared;
 }
 
-GLuint TwinTextures::Make(const Shape& shape, GLuint& drawn, GLuint& read) const {
+TwinMemory TwinTextures::Make(const Shape& shape, GLuint& drawn, GLuint& read) const {
     ForgetErrors();
-    const GLuint memory = MakeMemory(BytesFor(shape));
+    TwinMemory memory = MakeMemory(BytesFor(shape));
+    if (!memory.name)
+        return {};
     GLuint names[2] = {};
     glCreateTextures(shape.kind, 2, names);
     for (const GLuint name : names)
-        glTextureStorageMem2DEXT(name, shape.levels, shape.format, shape.width, shape.height, memory, 0);
+        glTextureStorageMem2DEXT(name, shape.levels, shape.format, shape.width, shape.height, memory.name, 0);
     if (glGetError() != GL_NO_ERROR) {
         glDeleteTextures(2, names);
         Free({memory});
-        return 0;
+        return {};
     }
     drawn = names[0];
     read = names[1];
     return memory;
 }
 
-void TwinTextures::Free(const std::vector<GLuint>& memory) const {
+void TwinTextures::Free(const std::vector<TwinMemory>& memory) const {
     if (memory.empty())
         return;
     glFinish(); // draws that are on their way still use it
-    glDeleteMemoryObjectsEXT(GLsizei(memory.size()), memory.data());
+    for (const TwinMemory& each : memory)
+        glDeleteMemoryObjectsEXT(1, &each.name);
 }
 
 } // namespace graphics

@@ -11,6 +11,9 @@ static bool InitVideo() {
         return false;
     // Else each window that goes takes the driver with it, and the next one waits for it to load again.
     SDL_GL_LoadLibrary(nullptr);
+    // A picture from memory would go through a renderer of its own. Only Wayland knows no other way.
+    if (std::strcmp(SDL_GetCurrentVideoDriver(), "wayland") != 0)
+        SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
     return true;
 }
 

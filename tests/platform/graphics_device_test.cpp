@@ -5,6 +5,8 @@
 #include "platform/window.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <filesystem>
 #include <mutex>
 #include <thread>
 
@@ -197,8 +199,31 @@ TEST(GraphicsDevice, FormatsShowTheirColours) {
     graphics::SetCompressedTextures(true);
 }
 
+// What the window shows, counted from the lower left, with red in the low byte. Without a screen, pictures
+// from memory go into files.
+DWORD ReadWindow(Canvas& canvas, int x, int y) {
+    std::string last;
+    for (const auto& file : std::filesystem::directory_iterator("."))
+        last = std::max(last, file.path().string());
+    DWORD colour = 0;
+    if (last.empty()) {
+        canvas->BeginScene(); // brings the context here
+        glBindFramebuffer(GL_READ_FRAMEBUFFER, 0);
+        glReadPixels(x, y, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, &colour);
+        canvas->EndScene();
+        return colour & 0xFFFFFF;
+    }
+    const std::string bmp = ReadWholeFile(last).value();
+    const auto number = [&](std::size_t place) { return BYTE(bmp.at(place)) | BYTE(bmp.at(place + 1)) << 8; };
+    const int pixels = number(10), width = number(18), bytes = number(28) / 8;
+    const std::size_t place = pixels + y * ((width * bytes + 3) / 4 * 4) + x * bytes;
+    return BYTE(bmp.at(place + 2)) | BYTE(bmp.at(place + 1)) << 8 | BYTE(bmp.at(place)) << 16;
+}
+
 // The window shows the picture upright, in the middle, and through the ramp, which read-backs leave out.
 TEST(GraphicsDevice, WindowShowsThePictureThroughTheRamp) {
+    const TestFolder folder;
+    setenv("SDL_VIDEO_OFFSCREEN_SAVE_FRAMES", "1", 1);
     Window window("picture", 64, 32, false);
     ASSERT_TRUE(window);
     Canvas canvas(window.Handle());
@@ -215,18 +240,24 @@ TEST(GraphicsDevice, WindowShowsThePictureThroughTheRamp) {
         canvas.Draw(ScreenVertex::format, ScreenQuad(0, 0, 16, 8, 0xFFFF0000));
         EXPECT_EQ(canvas->Present(nullptr, nullptr, nullptr, nullptr), D3D_OK);
         EXPECT_EQ(canvas.At(8, 4), 0xFF0000u);
+        EXPECT_EQ(canvas->Reset(&canvas.parameters), D3D_OK); // which waits until it is there
 
-        canvas->BeginScene(); // brings the context here
-        glBindFramebuffer(GL_READ_FRAMEBUFFER, 0);
         const struct {
             int x, y; // from the lower left
             DWORD expected;
         } pixels[] = {{32, 24, now.above}, {32, 8, now.below}, {8, 24, 0}, {56, 24, 0}};
-        for (const auto& pixel : pixels) {
-            DWORD colour = 0;
-            glReadPixels(pixel.x, pixel.y, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE, &colour);
-            EXPECT_EQ(colour & 0xFFFFFF, pixel.expected) << pixel.x << ", " << pixel.y;
-        }
-        canvas->EndScene();
+        for (const auto& pixel : pixels)
+            EXPECT_EQ(ReadWindow(canvas, pixel.x, pixel.y), pixel.expected) << pixel.x << ", " << pixel.y;
     }
+
+    // A picture of the window's own size.
+    canvas.parameters.BackBufferWidth = 64;
+    canvas.parameters.BackBufferHeight = 32;
+    ASSERT_EQ(canvas->Reset(&canvas.parameters), D3D_OK);
+    canvas.Draw(ScreenVertex::format, ScreenQuad(0, 0, 64, 16, 0xFFFF0000));
+    EXPECT_EQ(canvas->Present(nullptr, nullptr, nullptr, nullptr), D3D_OK);
+    EXPECT_EQ(canvas->Reset(&canvas.parameters), D3D_OK);
+    EXPECT_EQ(ReadWindow(canvas, 63, 24), 0x0000FFu);
+    EXPECT_EQ(ReadWindow(canvas, 63, 8), 0u);
+    unsetenv("SDL_VIDEO_OFFSCREEN_SAVE_FRAMES");
 }

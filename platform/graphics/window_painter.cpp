@@ -1,0 +1,82 @@
+#include "platform/graphics/window_painter.h"
+
+#include <SDL.h>
+
+#include <algorithm>
+
+namespace graphics {
+namespace {
+
+// What almost all windows have.
+bool TakesBlueGreenRed(const SDL_Surface* surface) {
+    return surface && (surface->format->format == SDL_PIXELFORMAT_RGB888 ||
+                       surface->format->format == SDL_PIXELFORMAT_ARGB8888);
+}
+
+void TurnRound(const std::uint32_t* from, std::uint32_t* to, int pixels) {
+    for (int i = 0; i < pixels; ++i)
+        to[i] = (from[i] & 0xFF00) | (from[i] & 0xFF) << 16 | (from[i] >> 16 & 0xFF) | 0xFF000000;
+}
+
+} // namespace
+
+std::unique_ptr<WindowPainter> WindowPainter::Create(GlContext& context) {
+    if (context.OwnsWindow() || !TakesBlueGreenRed(SDL_GetWindowSurface(context.Window())))
+        return nullptr;
+    std::unique_ptr<GlContext> own = context.CreateBeside();
+    return own ? std::unique_ptr<WindowPainter>(new WindowPainter(context.Window(), std::move(own)))
+               : nullptr;
+}
+
+WindowPainter::WindowPainter(HWND window, std::unique_ptr<GlContext> context)
+    : window(window)
+    , context(std::move(context))
+    , thread([this] { Run(); }) {}
+
+WindowPainter::~WindowPainter() {
+    Wait();
+    state = State::Over;
+    state.notify_all();
+    thread.join();
+}
+
+void WindowPainter::Wait() { state.wait(State::Busy); }
+
+void WindowPainter::Paint(const Picture& next) {
+    picture = next;
+    state = State::Busy;
+    state.notify_all();
+}
+
+void WindowPainter::Run() {
+    LockGuard guard(*context);
+    context->MakeCurrent();
+    for (;;) {
+        state.wait(State::Idle);
+        if (state == State::Over)
+            return;
+        while (glClientWaitSync(picture.done, 0, 1'000'000'000) == GL_TIMEOUT_EXPIRED) {
+        }
+        glDeleteSync(picture.done);
+        Show();
+        picture.pixels.reset();
+        state = State::Idle;
+        state.notify_all();
+    }
+}
+
+// The window may have another size by now: the next picture fits again.
+void WindowPainter::Show() const {
+    SDL_Surface* surface = SDL_GetWindowSurface(window);
+    if (!TakesBlueGreenRed(surface))
+        return;
+    const SDL_Rect place{0, 0, std::min(surface->w, int(picture.width)),
+                         std::min(surface->h, int(picture.height))};
+    auto* to = static_cast<std::uint8_t*>(surface->pixels);
+    for (int y = 0; y < place.h; ++y)
+        TurnRound(reinterpret_cast<const std::uint32_t*>(picture.pixels.get() + y * picture.rowBytes),
+                  reinterpret_cast<std::uint32_t*>(to + y * surface->pitch), place.w);
+    SDL_UpdateWindowSurfaceRects(window, &place, 1);
+}
+
+} // namespace graphics
