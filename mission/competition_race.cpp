@@ -77,6 +77,14 @@ void CompetitionRace::Update(float time) {
             Step(competitor);
 }
 
+// For the player a flag begins at its edge, and so it does for others: else he would overtake them there.
+bool CompetitionRace::IsThrough(const Ship& ship, double trackPosition) const {
+    const Track& track = *GetTrack();
+    const std::size_t finish = track.GetFlagCount() - 1;
+    const auto away = static_cast<float>((track.GetFlagPosition(finish) - ship.GetPosition()).Length());
+    return trackPosition > 1 || (trackPosition > 0.5 && away < track.GetCourse().flags[finish].radius);
+}
+
 void CompetitionRace::Step(Competitor& competitor) {
     Ship* const ship = FindShip(competitor.record);
     if (!ship)
@@ -88,10 +96,11 @@ void CompetitionRace::Step(Competitor& competitor) {
         return;
     dmRaceStanding& standing = GetStanding(competitor);
     const double now = task->GetTrackPosition(), before = std::exchange(competitor.trackPosition, now);
+    const bool isThrough = IsThrough(*ship, now), wasThrough = std::exchange(competitor.isThrough, isThrough);
     if (before > 1 && now < 1 && IsRunning() && record->StartWindow > 0 && standing.Laps == 0) {
         standing.Started = true;
         Post("ShipStarted", {{"ship", MakeObjectValue(competitor.record.Get())}});
-    } else if (before >= 0 && before < 1 && now > 1 && standing.Started) {
+    } else if (before >= 0 && !wasThrough && isThrough && standing.Started) {
         FinishLap(competitor, *task);
     }
     constexpr double line = 1.8; // he waits there

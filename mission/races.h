@@ -72,6 +72,7 @@ private:
         std::uint32_t standing;    // in the race's record
         bool hasTask;              // he was given one
         double trackPosition = -1; // in the last frame, as TaskRacing gives it; -1 before the first one
+        bool isThrough = false;    // the finish, in the last frame
     };
 
     int GetPlace() const override { return record->NextPlace; }
@@ -79,6 +80,7 @@ private:
         return record->Standings[competitor.standing];
     }
     void Step(Competitor& competitor);
+    bool IsThrough(const Ship& ship, double trackPosition) const;
     void GiveRacingTask(Competitor& competitor, Ship& ship) const;
     void FinishLap(Competitor& competitor, TaskRacing& task);
     float ChooseSpeed() const;

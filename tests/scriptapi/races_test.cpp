@@ -94,9 +94,11 @@ TEST_F(Races, GivePlacesToAll) {
     Check({{"a.trackPosition > 1", "1"}, {"me.trackPosition", "-1"}});
     Run("r.start(me);");
     EXPECT_EQ(Get("r.getFlag(0) + r.getFlag(1)"), "greenred");
-    Run("a.trackSpeed = 1000;");
+    Run("a.trackSpeed = 500;");
     for (int i = 0; i < 600 && Get("log").find("ShipFinished") == std::string::npos; ++i)
         Pass(0.1);
+    EXPECT_GT(std::stod(Get("(a.position - t.track_points[2]).length")), 200)
+        << "the player is through at the flag's edge, too";
     EXPECT_NE(Get("log").find("ShipStarted"), std::string::npos) << Get("log");
     FlyLap();
     for (int i = 0; i < 600 && Get("log").find("RaceLost") == std::string::npos; ++i)
