@@ -373,6 +373,8 @@ void GameApp::Tick() {
         return;
     if (music)
         music->Update(TimeSinceLastTick());
+    if (N5sSystem* const sounds = N5sSystem::Get())
+        sounds->StepBackForSpeech(TimeSinceLastTick());
     TellOfWrittenSaves();
     RecoverDevice(*this);
     DevApplyStagePreset(0);

@@ -12,7 +12,8 @@ static thread_local BeingRead* innermost = nullptr;
 static std::string InQuotes(std::string_view text) {
     constexpr std::size_t most = 60; // letters
     std::string line(text.substr(0, most));
-    std::ranges::replace_if(line, [](char letter) { return letter >= 0 && letter < ' '; }, ' ');
+    std::ranges::replace_if(
+        line, [](char letter) { return letter >= 0 && letter < ' '; }, ' ');
     return "'" + line + (text.size() > most ? "...'" : "'");
 }
 
@@ -38,7 +39,8 @@ void BeingRead::Note(const N5cHandle& value, const char* member) {
 }
 
 std::string BeingRead::FindMember(const N5cHandle& value) const {
-    for (std::size_t i = members.size(); i-- > 0;) // from the last one: values that are gone leave their places
+    for (std::size_t i = members.size();
+         i-- > 0;) // from the last one: values that are gone leave their places
         if (members[i].first == value.Get())
             return InQuotes(members[i].second);
     return {};

@@ -7,8 +7,8 @@
 #include <utility>
 #include <vector>
 
-// What is being read out of script tables. While one lives, the log names each value that can't be what it should
-// be, with the way to it:
+// What is being read out of script tables. While one lives, the log names each value that can't be what it
+// should be, with the way to it:
 //
 //     World.n5c: Weapon 'Stilet': 'Speed' is 'fast' and should be a number
 //

@@ -208,7 +208,7 @@ void N5sSoundBuffer::SetVolume(float newVolume) {
 void N5sSoundBuffer::ApplyVolume() {
     if (!system.enabled)
         return device->SetVolume(DSBVOLUME_MIN);
-    const float linear = system.GetCategoryVolume(category) * system.GetGlobalVolume() * volume;
+    const float linear = system.GetAudibleVolume(category) * volume;
     device->SetVolume(LONG(-10000 * (1 - std::pow(std::clamp(linear, 0.0f, 1.0f), 0.25f))));
 }
 

@@ -101,6 +101,23 @@ void N5sSystem::SetDopplerFactor(float factor) { device.SetDopplerFactor(factor)
 
 void N5sSystem::Update3DSounds() { device.CommitDeferredSettings(); }
 
+void N5sSystem::StepBackForSpeech(float time) {
+    bool isSpoken = false;
+    ForEach([&](const N5sSoundBuffer& sound) {
+        isSpoken = isSpoken || (sound.category == SOUND_SPEECH && sound.IsHeard());
+    });
+    constexpr float lowest = 0.65f, down = 1.5f, up = 0.4f; // a second
+    const float before = background;
+    background = isSpoken ? std::max(before - down * time, lowest) : std::min(before + up * time, 1.0f);
+    if (background != before)
+        ForEach([](N5sSoundBuffer& sound) { sound.ApplyVolume(); });
+}
+
+float N5sSystem::GetAudibleVolume(int category) const {
+    const bool stepsBack = category == SOUND_MUSIC || category == SOUND_ENGINES;
+    return GetCategoryVolume(category) * globalVolume * (stepsBack ? background.load() : 1);
+}
+
 std::shared_ptr<const SoundSamples> N5sSystem::Share(const std::string& fileName) {
     const std::lock_guard guard(poolLock);
     std::weak_ptr<const SoundSamples>& entry = pool[fileName];

@@ -40,6 +40,9 @@ public:
     void SetDopplerFactor(float factor);
     void Update3DSounds(); // once a frame: applies the deferred places
 
+    // Once a frame, with its seconds: music and engines are lower while somebody speaks.
+    void StepBackForSpeech(float time);
+
     IDirectSound8& Device() { return device; } // tests render through it
 
 private:
@@ -47,6 +50,7 @@ private:
     void Add(N5sSoundBuffer& sound);
     void Remove(N5sSoundBuffer& sound);
     void ForEach(const std::function<void(N5sSoundBuffer&)>& action);
+    float GetAudibleVolume(int category) const;
 
     // The samples of a file for all who share them; they go with their last user.
     std::shared_ptr<const SoundSamples> Share(const std::string& fileName);
@@ -54,6 +58,7 @@ private:
     IDirectSound8 device;
     std::array<std::atomic<float>, 32> categoryVolumes;
     std::atomic<float> globalVolume = 1;
+    std::atomic<float> background = 1; // what speech leaves of music and engines
     std::atomic<bool> enabled = true;
     std::atomic<bool> paused = false;
 

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 #include <utility>
@@ -88,8 +89,8 @@ TEST(Sound, MixesEveryFormatAndLoopsWithoutAGap) {
     }
 }
 
-// Whatever ends a sound or lets it go on in its middle: from one sample to the next it changes little, and soon
-// there is silence.
+// Whatever ends a sound or lets it go on in its middle: from one sample to the next it changes little, and
+// soon there is silence.
 TEST(Sound, IsCutOffWithoutAClick) {
     const struct {
         const char* name;

@@ -46,6 +46,33 @@ TEST(SoundBuffer, FollowsAllVolumes) {
     EXPECT_EQ(Loudness(system), 0) << "a volume set while the sound is off is forgotten";
 }
 
+// Music steps back within a second while somebody speaks, and comes again behind him; what warns doesn't.
+TEST(SoundBuffer, LeavesRoomForSpeech) {
+    WriteWave("steady.wav", Steady(10, 0.5));
+    const struct {
+        int category;
+        bool stepsBack;
+    } cases[] = {{SOUND_MUSIC, true}, {SOUND_ENGINES, true}, {SOUND_EFFECTS, false}};
+    for (const auto& [category, stepsBack] : cases) {
+        N5sSystem system(IDirectSound8::Pulled);
+        N5sSoundBuffer sound({"steady.wav", category, SOUND_WHOLE}),
+            speech({"steady.wav", SOUND_SPEECH, SOUND_WHOLE});
+        speech.SetVolume(0); // it is there all the same
+        sound.Play(true);
+        const auto hear = [&] {
+            for (int frame = 0; frame < 100; ++frame)
+                system.StepBackForSpeech(0.01f);
+            Loudness(system);
+            return Loudness(system);
+        };
+        const float alone = hear();
+        speech.Play(true);
+        EXPECT_EQ(hear() < alone / 2, stepsBack) << category;
+        speech.Stop();
+        EXPECT_NEAR(hear(), alone, 1e-3) << category;
+    }
+}
+
 TEST(SoundBuffer, WaitsForPauses) {
     WriteWave("steady.wav", Steady(1, 0.5));
     N5sSystem system(IDirectSound8::Pulled);

@@ -220,7 +220,8 @@ TEST(Reading, Colours) {
     EXPECT_NEAR(game.world.FindPlanet("P")->MountainsLatitude, 90 * Degree, 1e-7);
 }
 
-// Whoever writes a world reads which value can't be meant so, and where it stands. What is right is passed over.
+// Whoever writes a world reads which value can't be meant so, and where it stands. What is right is passed
+// over.
 TEST(Mistakes, AreNamedWithTheirPlace) {
     const struct {
         const char *types, *objects, *line;
