@@ -280,6 +280,8 @@ float PlanetPlanes::GetPart(const BodyView& view) const {
                                           : 0);
 }
 
+double PlanetPlanes::GetFinestHeight() const { return lowest * radius / Finer; }
+
 std::array<IDirect3DTexture9*, 2> PlanetPlanes::GetPictures() const {
     return {pictures[shown].texture.get(), pictures[IsChanging() ? 1 - shown : shown].texture.get()};
 }
