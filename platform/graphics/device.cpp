@@ -44,6 +44,7 @@ Device::Device(std::unique_ptr<GlContext> context)
     drawList = std::make_unique<DrawList>(renderer->DriverName());
     if (objects->Twins().AreOn())
         painter = WindowPainter::Create(*this->context);
+    renderer->SetPainter(painter.get());
     MeasureVideoMemory();
 }
 
@@ -285,7 +286,7 @@ HRESULT Device::Present(const RECT*, const RECT*, HWND, const void*) {
 bool Device::Paint(UINT width, UINT height) {
     if (!painter)
         return false;
-    StartDraws();
+    glFlush();
     painter->Wait();
     const Surface& picture = FitToWindow(width, height);
     const TextureStorage::Size size = picture.Size();
@@ -293,7 +294,7 @@ bool Device::Paint(UINT width, UINT height) {
     if (!memory.name)
         return false;
     const GLsync done = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
-    StartDraws(); // or nobody would come to the fence
+    glFlush(); // or nobody would come to the fence
     painter->Paint({memory.pixels, TwinTextures::RowBytes(size.width), size.width, size.height, done});
     return true;
 }

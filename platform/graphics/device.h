@@ -4,7 +4,6 @@
 #include "platform/graphics/gl_context.h"
 #include "platform/graphics/renderer.h"
 #include "platform/graphics/results.h"
-#include "platform/graphics/window_painter.h"
 
 namespace graphics {
 

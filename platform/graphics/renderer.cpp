@@ -87,6 +87,8 @@ HRESULT Renderer::DrawIndexed(DeviceState& state, std::uint32_t& changes, const 
 }
 
 void Renderer::StartDraws() {
+    if (painter && painter->IsAwaitingPicture())
+        return;
     glFlush();
     waiting = 0;
 }

@@ -8,6 +8,7 @@
 #include "platform/graphics/sampler_cache.h"
 #include "platform/graphics/uniform_stream.h"
 #include "platform/graphics/vertex_inputs.h"
+#include "platform/graphics/window_painter.h"
 
 namespace graphics {
 
@@ -30,8 +31,10 @@ public:
     void Stretch(std::uint32_t& changes, const Surface& source, const RECT& from, const Surface& target,
                  const RECT& to, bool smooth);
 
-    // Software renderers begin only when they have to, see platform/draws.h.
+    // Software renderers begin only when they have to, see platform/draws.h. While one is busy with the last
+    // picture, which this painter awaits, it is given no parts of the next: in one piece that is done sooner.
     void StartDraws();
+    void SetPainter(const WindowPainter* now) { painter = now; }
 
     // Brings the picture to the window, or to a surface of its size, through the gamma ramp.
     void Show(std::uint32_t& changes, const Surface& picture, const Surface* target, UINT width, UINT height);
@@ -73,6 +76,7 @@ private:
     PictureCopy copy;
     GammaRamp ramp;
     DrawRecorder recorder;
+    const WindowPainter* painter = nullptr;
     float largestPoint = 1;
 
     Pipeline::Target target{};

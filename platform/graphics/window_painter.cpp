@@ -44,6 +44,7 @@ void WindowPainter::Wait() { state.wait(State::Busy); }
 
 void WindowPainter::Paint(const Picture& next) {
     picture = next;
+    isAwaitingPicture = true;
     state = State::Busy;
     state.notify_all();
 }
@@ -57,6 +58,7 @@ void WindowPainter::Run() {
             return;
         while (glClientWaitSync(picture.done, 0, 1'000'000'000) == GL_TIMEOUT_EXPIRED) {
         }
+        isAwaitingPicture = false;
         glDeleteSync(picture.done);
         Show();
         picture.pixels.reset();

@@ -26,6 +26,7 @@ public:
     };
     void Wait();                     // until the last picture is in the window and its pixels may change
     void Paint(const Picture& next); // after Wait
+    bool IsAwaitingPicture() const { return isAwaitingPicture; }
 
 private:
     enum class State : std::uint8_t { Idle, Busy, Over };
@@ -38,6 +39,7 @@ private:
     const std::unique_ptr<GlContext> context; // only to wait with
     Picture picture{};
     std::atomic<State> state{State::Idle};
+    std::atomic<bool> isAwaitingPicture{false};
     std::thread thread;
 };
 
