@@ -159,7 +159,7 @@ Trade::Answer Trade::Buy(Category category, int row) {
     const std::uint32_t place = rows[static_cast<std::size_t>(row)].first;
     const dmEquipmentInfo& type = *at.shop.items[place].typeRecord;
     const std::uint32_t price = GetPrice(type);
-    if (price >= at.cash)
+    if (price > 0 && price >= at.cash) // what costs nothing can be taken back by everybody
         return NoMoney;
     if (category == Weapons) {
         const int port = FindFreePort(type);

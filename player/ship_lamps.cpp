@@ -43,10 +43,10 @@ std::string NameDamage(const ShipTarn& ship) {
                                                               {AutopilotSystem, "hud_menu_orders"},
                                                               {ShassiSystem, "hud_system_gear"}};
     const char* worst = nullptr;
-    float most = 0.5f;
+    float most = -1;
     const auto consider = [&](int system, const char* name) {
-        const float damage = ship.IsSystemWorking(system) ? ship.GetSystemCondition(system) : 2;
-        if (damage > most) {
+        const float damage = ship.IsSystemWorking(system) ? ship.GetSystemArmourDamage(system) : 2;
+        if (damage > most && (damage > 0.5f || ship.IsSystemSmoking(system))) {
             worst = name;
             most = damage;
         }

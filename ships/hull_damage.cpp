@@ -4,6 +4,7 @@
 #include "objects/game_scene.h"
 #include "ships/damage_kinds.h"
 #include "ships/ship_events.h"
+#include "ships/ship_fires.h"
 #include "ships/ship_parts.h"
 #include "world/ship.h"
 
@@ -94,12 +95,17 @@ float HullDamage::GetSystemDamage(int id, float DamageNode::*layer, float Armour
     return worst;
 }
 
-float HullDamage::GetSystemCondition(int id) const {
-    float worst = 0;
-    for (int i = 0; i < system.GetNodeCount(); ++i)
-        if (CarriesSystem(i, id))
-            worst = std::max(worst, system.GetNode(i).GetCondition());
-    return std::min(worst, 1.0f);
+bool HullDamage::IsSmoking(int id) const {
+    const auto smokes = [](const auto& effect) {
+        return dynamic_cast<const DamageParticles*>(effect.get()) != nullptr;
+    };
+    for (int i = 0; i < system.GetNodeCount(); ++i) {
+        const DamageSystem::Node& node = system.GetNode(i);
+        for (unsigned level = 0; level < node.GetActiveLevels(); ++level)
+            if (std::ranges::any_of(node.levels[level].effects, smokes) && CarriesSystem(i, id))
+                return true;
+    }
+    return false;
 }
 
 // ---- Hits

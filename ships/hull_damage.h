@@ -46,7 +46,7 @@ public:
     float GetRatio() const { return hull / threshold; }
     // The worst of the nodes that carry a system, as a part of what they can take.
     float GetSystemDamage(int system, float DamageNode::*layer, float Ship::Prototype::Armour::*most) const;
-    float GetSystemCondition(int system) const; // of both layers, as the nodes' smoke and fire go by it
+    bool IsSmoking(int system) const; // or burning, or spraying sparks
 
     DamageSystem system;
     float hull = 0;                  // damage

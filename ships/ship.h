@@ -100,7 +100,7 @@ public:
     float GetDamageRatio() const;                  // 1: the hull breaks
     float GetSystemEnergyDamage(int system) const; // 0 to 1, of what carries the system
     float GetSystemArmourDamage(int system) const;
-    float GetSystemCondition(int system) const; // 0 to 1, of both: where it is high enough, smoke is seen
+    bool IsSystemSmoking(int system) const;
 
     void ShowSystemDamage(int node, bool on) override;
     void OnNodeFireStarted(int node);

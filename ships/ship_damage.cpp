@@ -91,9 +91,7 @@ float Ship::GetSystemArmourDamage(int system) const {
                       : 0;
 }
 
-float Ship::GetSystemCondition(int system) const {
-    return IsLoaded() ? parts->damage.GetSystemCondition(system) : 0;
-}
+bool Ship::IsSystemSmoking(int system) const { return IsLoaded() && parts->damage.IsSmoking(system); }
 
 // ---- Crashes
 

@@ -25,6 +25,11 @@ TEST_F(Market, SellsWhatCanBePaidAndCarried) {
     EXPECT_EQ(trade.ListOwned(Trade::Weapons)[0].text, "Gun: 8");
     EXPECT_EQ(cash, 2000u - 2 * 101 - 400 + 50);
     EXPECT_EQ(trade.Sell(Trade::Weapons, 2), Trade::NothingThere);
+
+    AddType<dmResourcesInfo>(world, "Crate", "", 0); // given away, and missed
+    Stock("Crate");
+    cash = 0;
+    EXPECT_EQ(trade.Buy(Trade::ForDeposits, 0), Trade::Done);
 }
 
 // Without guns and money he could earn nothing. Guns that need ammunition are no help to him.
