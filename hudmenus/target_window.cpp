@@ -115,8 +115,9 @@ void TargetWindow::Fill() {
     for (const bool marked : {true, false}) // those come first
         for (std::uint32_t i = 0; location && i < location->GetObjectCount(); ++i) {
             dmLocationObject& record = *location->GetObject(i);
-            const bool isMarked = record.flags & dmLocationObject::SelectedBold;
-            if (isMarked == marked && record.ShowInHud && record.Name != game.playerObjectName &&
+            const bool isMarked = record.flags & dmLocationObject::SelectedBold,
+                       isWreck = record.flags & dmLocationObject::Ending;
+            if (isMarked == marked && !isWreck && record.ShowInHud && record.Name != game.playerObjectName &&
                 GetTargetCategory(record) == category)
                 Add(record);
         }

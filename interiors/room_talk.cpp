@@ -88,6 +88,7 @@ void RoomTalk::BeginDialog(Character& character) {
     room.game.ShowLetterbox();
     room.camera.control = 0;
     LookAt(character);
+    window.ShowSpeaker(GetShownName(character));
     window.Open();
 }
 
@@ -106,6 +107,15 @@ void RoomTalk::EndDialog() {
     camera.ShowRoom();
 }
 
+bool RoomTalk::IsPlayer(const Character& character) const {
+    return room.GetStoryPeople() && &character == &room.GetStoryPeople()->GetPlayer();
+}
+
+N5String RoomTalk::GetShownName(const Character& character) const {
+    const Persona& persona = character.persona;
+    return IsPlayer(character) ? N5String() : persona.firstName + " " + persona.lastName;
+}
+
 void RoomTalk::LookAt(Character& character) {
     seen = &character;
     if (const RoomPeople::Person* person = room.people.Find(character))
@@ -120,10 +130,9 @@ std::optional<float> RoomTalk::GetSpeakerDistance() const {
 // ---- One line
 
 void RoomTalk::Speak(Character& speaker, const RoomLine& line) {
-    const bool isPlayer = room.GetStoryPeople() && &speaker == &room.GetStoryPeople()->GetPlayer();
+    const bool isPlayer = IsPlayer(speaker);
     if (!isPlayer)
         LookAt(speaker);
-    window.ShowSpeaker(isPlayer ? N5String() : speaker.persona.firstName + " " + speaker.persona.lastName);
     if (room.game.scenario && !line.line.text.IsEmpty())
         room.game.scenario->pager.AddToHistory(JoinPages(line.line.text)); // the room shows it larger
     if (phrase)
@@ -150,6 +159,7 @@ void RoomTalk::Speak(Character& speaker, const RoomLine& line) {
 void RoomTalk::StartVoice() {
     const SpokenLine& line = phrase->line.line;
     phrase->stage = Phrase::IsHeard;
+    window.ShowSpeaker(GetShownName(*phrase->speaker)); // till now the last one's words stood there
     if (!line.sound.IsEmpty())
         phrase->voice = std::make_unique<Voice>(FindVoiceFile(line.sound));
     if (RoomPeople::Person* person = room.people.Find(*phrase->speaker);

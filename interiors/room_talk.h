@@ -54,6 +54,8 @@ private:
     SpokenLine CutOff(); // without a word to the dialog
     void ShowPicture(float part) const;
     void LookAt(Character& character);
+    bool IsPlayer(const Character& character) const;
+    N5String GetShownName(const Character& character) const;
 
     InteriorRoom& room;
     TalkCamera camera;

@@ -36,9 +36,10 @@ void TalkWindow::Close() {
     pages.clear();
     ClearAnswers();
     digits.Forget();
-    digits.Forget();
-    if (frame)
-        frame.Get()->Hide();
+    if (!frame)
+        return;
+    frame.Get()->Hide();
+    speech->SetText(""); // or who is spoken to next would begin with it
 }
 
 void TalkWindow::ShowSpeaker(const N5String& name) {

@@ -1,4 +1,5 @@
 #include "engine/gui/list_box.h"
+#include "engine/script/vm.h"
 #include "game/hud.h"
 #include "game/menu_commands.h"
 #include "mission/mission.h"
@@ -137,6 +138,23 @@ TEST(FlightMenu, LeavesTheFightInSight) {
         };
         EXPECT_EQ(PlayTarn(look, {.again = true}), 0);
     }
+}
+
+// A ship that is destroyed leaves the world later than the list of targets.
+TEST(FlightMenu, ListsNobodyWhoIsDestroyed) {
+    SetScreen(800, 600);
+    const auto look = [](Player& player) {
+        Begin(player);
+        Hands(player).Press(Action::AutoMouseMode);
+        player.Wait(2);
+        const HudMenu& menu = *GameApp::Get()->hud->menu;
+        EXPECT_EQ(menu.GetTargets().size(), 1u);
+        GameApp::Get()->vm->RunString("scenario.findObject('Intruder').kill();");
+        player.Wait(2);
+        Send(HudCommand::FirstCategory + 1);
+        EXPECT_TRUE(menu.GetTargets().empty());
+    };
+    EXPECT_EQ(PlayTarn(look, {.again = true}), 0);
 }
 
 // Somebody in the phone book is called, and answered, with nothing but the mouse.

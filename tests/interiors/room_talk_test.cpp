@@ -12,6 +12,11 @@ CharactersEnum& People() { return *TheGame().scenario->GetMission()->characters;
 InteriorRoom& Room() { return *TheGame().GetCurrentInterior()->GetCurrentRoom(); }
 bool IsTalking() { return People().FindDialog() != nullptr; }
 
+bool IsWritten(const char* words) {
+    return FindControl<N5wText>(TheGame().interiorMenu->GetSystem(),
+                                [&](N5wText& text) { return text.GetText() == words; });
+}
+
 // Somebody at the counter. Any model will do.
 void PutIntoBar(const char* name) {
     TheGame().vm->RunString(
@@ -64,6 +69,7 @@ TEST(RoomTalk, GoesThroughADialogue) {
                   EXPECT_FALSE(isBack());
                   EXPECT_FALSE(FindButton(TheGame().interiorMenu->GetSystem(), "Take off"));
 
+                  EXPECT_TRUE(IsWritten("Thirsty?"));
                   player.Press(2); // "1": yes
                   player.WaitUntil([] { return People().FindDialog()->IsWaitingForAnswer(); });
                   player.Wait(5);
@@ -81,6 +87,11 @@ TEST(RoomTalk, GoesThroughADialogue) {
                   EXPECT_EQ(Room().camera.control, RoomCamera::Turns);
                   EXPECT_TRUE(isBack());
                   EXPECT_TRUE(FindButton(TheGame().interiorMenu->GetSystem(), "Take off"));
+
+                  Room().talk.BeginDialog(*People().Find("Barkeeper")); // who takes his pose before he speaks
+                  EXPECT_FALSE(IsWritten("I have to fly.")) << "that was said in the last talk";
+                  Room().talk.EndDialog();
+                  player.WaitUntil(isBack);
 
                   Room().camera.GoTo({0, 1, 1.6f}); // to something
                   player.Click(*FindButton(TheGame().interiorMenu->GetSystem(), "The Last Airlock"));

@@ -128,6 +128,13 @@ TEST(Shop, ChangesShips) {
                   player.WaitUntil([&] { return game.playerShip->IsInScene(); });
                   player.Wait(3);
                   player.Photograph("hangar_other_ship.png");
+                  const auto isInHangar = [&] { return harbour->GetCurrentRoom()->name == "Harbour_Hangar"; };
+                  for (int clicks = 0; clicks < 10 && isInHangar(); ++clicks) {
+                      player.Click(38, 77); // its terminal leads to where the goods are
+                      player.Wait(5);
+                  }
+                  WaitForRoom(player, "Harbour_Shop");
+                  EXPECT_FALSE(isInHangar());
                   player.Click(*FindButton(menu, "Take off"));
                   player.WaitUntil([&] { return !game.GetCurrentInterior(); });
                   player.Wait(10);

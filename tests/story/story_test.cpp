@@ -599,7 +599,7 @@ TEST(Story, SendsOthersForWhoeverIsLost) {
         EXPECT_TRUE(reader.IsTrue("scenario.findTimeout(511)")) << "which does the same each minute";
         ASSERT_TRUE(isThere("Trader"));
         EXPECT_TRUE(isThere("Prowler")) << "in another place";
-        EXPECT_TRUE(reader.IsTrue("getWorker('Trader').friendlyName != 'Patient Mule'"));
+        EXPECT_TRUE(reader.IsTrue("getWorker('Trader').friendlyName != 'Tired Mule'"));
         player.WaitUntil([&] { return reader.IsTrue("getWorker('Trader').speed > 50"); }, 120); // he has work
         reader.Run("getWorker('Prowler').jump('Cinder', scenario.findObject('Alba Gate').position);"
                    "trigger event { 'type' => 'Attack', 'ship' => getWorker('Prowler') };");
