@@ -128,31 +128,41 @@ void Domna::Update() {
         fallen->SetModel(shapes[Piece]);
 }
 
+Domna::Petals Domna::TurnPetals() {
+    constexpr float widest = 0.43633232f; // radians
+    Petals petals;
+    if (!isReady || (GetState() != Open && GetState() != Closing))
+        return petals;
+    N5mMatrix turn;
+    turn.RotationX(GetRecord()->AnimationPosition * widest);
+    for (std::size_t i = 0; i < petals.size(); ++i) {
+        petals[i].node = GetModelNode()->FindByName(("Mesh0" + std::to_string(i + 2)).c_str());
+        petals[i].Apply(turn);
+    }
+    return petals;
+}
+
 void Domna::Render(DWORD flags, DrawExtra extra) {
     if (!GetModelNode() || IsInstantiating() || IsBeingRemoved())
         return;
-    if (GetState() == Open || GetState() == Closing)
-        DrawOpenRoof(flags, extra);
-    else
-        ArtificialObject::Render(flags, extra);
+    Petals petals = TurnPetals();
+    ArtificialObject::Render(flags, extra);
+    for (NodePose& petal : petals)
+        petal.Restore();
     if (DomnaPart* const fallen = part.Get(); fallen && !(flags & DrawWithCallback))
         fallen->Draw(flags);
     if (!(flags & DrawWithCallback))
         dust.Render();
 }
 
-void Domna::DrawOpenRoof(DWORD flags, DrawExtra extra) {
-    constexpr float widest = 0.43633232f; // radians
-    N5mMatrix turn;
-    turn.RotationX(GetRecord()->AnimationPosition * widest);
-    std::array<NodePose, 8> petals;
-    for (std::size_t i = 0; i < petals.size(); ++i) {
-        petals[i].node = GetModelNode()->FindByName(("Mesh0" + std::to_string(i + 2)).c_str());
-        petals[i].Apply(turn);
-    }
-    ArtificialObject::Render(flags, extra);
+// Whoever flies in meets the roof where he sees it.
+bool Domna::TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                        CollisionKinds kinds) {
+    Petals petals = TurnPetals();
+    const bool met = SolidBody::TestSegment(start, end, hit, kinds);
     for (NodePose& petal : petals)
         petal.Restore();
+    return met;
 }
 
 // ---- The end

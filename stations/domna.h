@@ -41,6 +41,8 @@ public:
     void ReleaseShadow() override;
     void Render(DWORD flags, DrawExtra extra) override;
     void LeaveSolver() override { LeaveCollisions(); }
+    bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                     CollisionKinds kinds) override;
     void OnHit(const WeaponHit& hit) override;
 
 protected:
@@ -48,11 +50,12 @@ protected:
 
 private:
     enum Shape { ClosedShape, OpenShape, BrokenShape, Piece, ShapeCount };
+    using Petals = std::array<NodePose, 8>;
 
     dmDomna* GetRecord() const;
     void ShowState();
     void ThrowPart();
-    void DrawOpenRoof(DWORD flags, DrawExtra extra);
+    Petals TurnPetals(); // as far as the roof is open, until they are restored
     void Break(const WeaponHit& hit);
 
     std::array<N5String, ShapeCount> files;

@@ -51,19 +51,23 @@ ModelPart Wall() {
                              48, tile);
     const Shape buttresses =
         RoundIt(Box(70, 36, height + 60, tile, 8).Moved(inside + 44, 0, height / 2 - 30), 16, 11.25);
-    Shape town, lights = RoundIt(Box(10, 10, 10, 10).Moved(inside + 60, 0, height + 4), 16, 11.25);
+    Shape town,
+        volume = Lathe({{-60, radius + 30}, {height, inside + 10}, {height, inside - 40}, {10, radius - 50}},
+                       16, tile);
+    const Shape lights = RoundIt(Box(10, 10, 10, 10).Moved(inside + 60, 0, height + 4), 16, 11.25);
     for (int i = 0; i < 40; ++i) {
         const float away = 60 + 350 * std::sqrt(static_cast<float>(i * 37 % 40) / 40);
         const float tall = 50 + static_cast<float>(i * 53 % 7) * 24 + (away < 200 ? 90.0f : 0.0f);
-        town.Add(Box(44, 44 + static_cast<float>(i % 3) * 14, tall, tile / 2, 4)
-                     .Moved(away, 0, tall / 2)
-                     .Turned('z', i * 137.5));
+        const auto build = [&](float bevel) {
+            return Box(44, 44 + static_cast<float>(i % 3) * 14, tall, tile / 2, bevel)
+                .Moved(away, 0, tall / 2)
+                .Turned('z', i * 137.5);
+        };
+        town.Add(build(4));
+        volume.Add(build(0));
     }
-    return {"wall",
-            {{hull, wall}, {machinery, buttresses}, {inhabited, town}, {lamps, lights}},
-            {},
-            Lathe({{-60, radius + 30}, {height, inside + 10}, {height, 10}}, 16, tile),
-            {}};
+    return {
+        "wall", {{hull, wall}, {machinery, buttresses}, {inhabited, town}, {lamps, lights}}, {}, volume, {}};
 }
 
 Shape Petal(int number) {
@@ -101,7 +105,7 @@ Shape Cap() {
 
 } // namespace
 
-ModelPart ClosedDome() { return {"DomeClosed", {{machinery, Cap()}}, {Wall(), Roof(0)}, {}, {}}; }
+ModelPart ClosedDome() { return {"DomeClosed", {{machinery, Cap()}}, {Wall(), Roof(0)}, Cap(), {}}; }
 
 ModelPart OpenDome() {
     ModelPart dome{"DomeOpen", {}, {Wall()}, {}, {}};

@@ -8,8 +8,16 @@ TEST_F(Site, DomesOpenAndClose) {
     auto& dome = Bring<Domna>("Greenhouse");
     Wait(0.1f);
     Look("dome.png", dome, {900, -1700, 1000}, {0, 0, 200});
+    const auto isWayFree = [&](float aside) { // down into the town
+        RayHit hit;
+        return !dome.TestSegment(Beside(dome, {aside, 0, 900}), Beside(dome, {aside, 0, 30}), hit,
+                                 AllCollisionKinds);
+    };
+    constexpr float street = 32;
+    EXPECT_FALSE(isWayFree(street) || isWayFree(200));
     dome.OpenRoof();
     Wait(5.2f);
+    EXPECT_TRUE(isWayFree(street));
     EXPECT_FLOAT_EQ(dynamic_cast<dmDomna&>(*dome.GetDescription()).AnimationPosition, 1);
     Look("dome_open.png", dome, {900, -1700, 1000}, {0, 0, 200});
     dome.CloseRoof();

@@ -317,6 +317,9 @@ TEST(Story, MendsWhoeverCannotGoOn) {
         player.WaitUntil([&] { return reader.IsTrue("scenario.findObject('Fleet captain')"); });
         EXPECT_FALSE(loseGuns());
         EXPECT_TRUE(loseGuns());
+        reader.Run("scenario.findTimeout(512).clear(); scenario.playerShip.damages[3].armour = 0;"
+                   "scenario.playerShip.weapons.primary[1].remove();");
+        player.WaitUntil([&] { return !reader.IsTrue("scenario.playerShip.systems.weaponslot0.damaged"); });
 
         // With dead engines the way home from the rig would take half an hour.
         reader.Begin("Rig", "Mission 4");
