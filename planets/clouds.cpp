@@ -420,17 +420,20 @@ void Clouds::Draw(const BodyView& view) {
     const double fading = FadesBefore * Part(height, LayerHeight - MistFull, LayerHeight);
     // The lattice moves along in steps, so it can't fade by its own edges.
     constexpr double border = ReliefEnd * ReliefEnd, fadingSquare = border - ReliefFull * ReliefFull;
-    const float shape[2][4] = {
+    auto layers = ToFloats(weights);
+    layers[3] *= ToFloat(Part(height, LayerHeight - FinestFrom, LayerHeight - FinestFull));
+    const float above = ToFloat(Part(height, LayerHeight - 100, LayerHeight + 100)),
+                steepness = ToFloat(1 - 0.6 * Part(height, 20000, 400000));
+    const float shape[5][4] = {
         {ToFloat(GetReliefPart(height)), ToFloat(1 / std::max(fading, 1.0)), ToFloat(border / fadingSquare),
          ToFloat(1 / fadingSquare)},
-        {ToFloat(repeats[0]), ToFloat(repeats[1]), ToFloat(weights[0]), ToFloat(weights[1])}};
-    DevSetVertexShaderConstants(12, shape[0], 2);
-    float look[2][4] = {{1, ToFloat(Part(height, LayerHeight - 100, LayerHeight + 100)),
-                         ToFloat(1 - 0.6 * Part(height, 20000, 400000)), 0}};
-    std::ranges::copy(ToFloats(weights), look[1]);
-    look[1][3] *= ToFloat(Part(height, LayerHeight - FinestFrom, LayerHeight - FinestFull));
-    DevSetPixelShaderConstants(3, look[0], 2);
+        {ToFloat(repeats[0]), ToFloat(repeats[1]), 0, 0},
+        {layers[0], layers[1], layers[2], layers[3]},
+        {view.sun.r, view.sun.g, view.sun.b, steepness},
+        {view.ambient.r, view.ambient.g, view.ambient.b, above}};
+    DevSetVertexShaderConstants(12, shape[0], 5);
     const bool isBelow = height < LayerHeight - FinestFrom;
+    constexpr double wholeSeenFrom = 1000000; // metres
     {
         StateScope states;
         states.SetDepth(StateScope::DepthTested);
@@ -439,7 +442,9 @@ void Clouds::Draw(const BodyView& view) {
         states.Render(D3DRS_FOGENABLE, 0);
         for (DWORD stage = 0; stage < 3; ++stage) {
             states.Wrap(stage);
-            states.Filter(stage, D3DTEXF_LINEAR, D3DTEXF_POINT);
+            // Near by a pixel of the first one is larger than one of the screen.
+            states.Filter(stage, D3DTEXF_LINEAR,
+                          stage == 0 && height < wholeSeenFrom ? D3DTEXF_NONE : D3DTEXF_POINT);
             DevSetTexture(isBelow && stage < 2 ? sphere.GetHeights(stage) : sphere.GetPicture(stage), stage);
         }
         states.Clamp(3);

@@ -217,7 +217,9 @@ void Landscape::Draw(const BodyView& view, Areas areas) const {
             states.Wrap(stage);
         else
             states.Clamp(stage);
-        states.Filter(stage, D3DTEXF_LINEAR, goesOn ? D3DTEXF_POINT : D3DTEXF_NONE);
+        // From here a pixel of the whole globe's picture is larger than one of the screen.
+        const bool isLarge = kind == Earth && stage == 0;
+        states.Filter(stage, D3DTEXF_LINEAR, goesOn && !isLarge ? D3DTEXF_POINT : D3DTEXF_NONE);
         DevSetTexture(textures[stage].get(), stage);
     }
     if (materials) {

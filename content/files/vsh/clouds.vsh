@@ -3,7 +3,9 @@
 ; is seen there, and how high they swell.
 ; c12: how much of that is seen, one over the metres in which they come out before the camera, and how the relief fades
 ; by the square of the way from below it
-; c13: how often the two largest layers of details are repeated, and how much they count
+; c13: how often the two largest layers of details are repeated   c14: how much each of the four counts
+; c15, c16: the sun's colour and how steep slopes look, light without it and whether this is seen from above. Pixels get
+; them from here, as their own constants cost software renderers more
 vs_1_1
 dcl_position v0
 dcl_normal v1
@@ -27,7 +29,6 @@ m4x4 oPos, r10, c0
 mov oT0.xy, v2
 ; up
 mad r4.xyz, r7, c6.z, c8
-mov oT2.xyz, r4
 dp3 r1.x, r4, r4
 rsq r1.x, r1.x
 mul r4.xyz, r4, r1.x
@@ -48,7 +49,9 @@ dp3 r3.z, r4, c5
 mov oT1, r3
 ; towards the poles the map is stretched
 mul oT5, v2.xyxy, c13.xxyy
-mul oT6.xy, c13.zwzw, r3.w
+mul oT7, c14, r3.w
+mov oT6, c15
+mov oT2, c16
 ; the air on the way: by its density at both ends and in the middle
 max r1.x, v3.x, c20.x
 mul r1.x, r1.x, c6.x
