@@ -92,7 +92,8 @@ BodyView DxPlanet::Turn(const BodyView& view) const {
 }
 
 void DxPlanet::Draw(const BodyView& view) {
-    if (active)
+    constexpr double unseen = 8; // kilometres: low over the ground nothing shows the planes
+    if (active && GetHeight(view.camera) > unseen)
         planes.Follow(view.Turned(GetTurn()), game.clock.frameTime);
     DrawBody(view);
 }
