@@ -233,7 +233,8 @@ void ReadWorld(Start& start) {
     if (start.failure.empty())
         return;
     const std::string complaint = complaints.Take();
-    if (missing.empty() && !complaint.empty()) // whoever writes a mission wants to know the line
+    const bool isNamed = start.isSaved && !missing.empty();
+    if (!isNamed && !complaint.empty()) // whoever writes a mission wants to know the line
         start.failure += "\n\n" + complaint;
 }
 

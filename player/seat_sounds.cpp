@@ -75,7 +75,16 @@ void SeatSounds::SetEcho(bool on) {
             on ? sounds[sound]->SetEcho(50, 50, 500, 500) : sounds[sound]->SetEcho(0, 0, 0, 0);
 }
 
+void SeatSounds::LeaveSeat() {
+    for (const Sound sound : {OrbitalEngine, PlanetaryEngine, ManoeuvreUpDown, Manoeuvre, Booster,
+                              AtmosphereFire, FuelEmpty, Alarm, HeatAlarm})
+        SetLevel(sound, 0);
+    SetLevel(hum.get(), 0);
+}
+
 void SeatSounds::Update() {
+    if (ship.app.innerObject) // the player walks about, and the engines stay as they were when he docked
+        return LeaveSeat();
     SetEcho(ship.ShowsCabin());
     SetLevel(hum.get(), ship.ShowsCabin() ? 0.5f : 0);
     UpdateEngines();

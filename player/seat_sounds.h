@@ -56,6 +56,7 @@ private:
     void SetLevel(Sound sound, float level) { SetLevel(sounds[sound].get(), level); }
     static void SetLevel(N5sSoundBuffer* buffer, float level); // loops while it is above 0
     void UpdateEngines();
+    void LeaveSeat();
     void SetEcho(bool on); // of the cockpit's walls
 
     ShipTarn& ship;

@@ -315,8 +315,12 @@ void N5cVM::RunFile(std::string_view path, unsigned blockIndex, AfterError after
     const MutexGuard lock(Mutex());
     const std::optional<std::string> data = ReadWholeFile(path);
     if (!data) {
+        const std::string asking = CurrentSource();
         ShowBox(N5String("Error in script: ") + ScriptResultMessage(ScriptResult::FileNotFound) +
-                "\nFile: " + path);
+                "\nFile: " + path +
+                (asking.empty()
+                     ? N5String()
+                     : "\nAsked for by: " + asking + N5String::Format(", line %i", CurrentLine() + 1)));
         return;
     }
     if (IsCompiledScript(*data)) {

@@ -4,16 +4,20 @@
 #include "engine/script/storage.h"
 #include "engine/sound/sound_system.h"
 #include "game/input/action_bindings.h"
+#include "objects/inner_object.h"
 #include "objects/physics/body_frame.h"
 #include "objects/physics_settings.h"
 #include "ships/cannon.h"
 #include "stations/weapon_tower.h"
+#include "tests/sound/fixtures.h"
 #include "windows/pager.h"
 #include "world/deposit.h"
 #include "world/selection.h"
 #include "world/tower_info.h"
 
+#include <algorithm>
 #include <cmath>
+#include <filesystem>
 #include <numbers>
 #include <vector>
 
@@ -345,6 +349,34 @@ TEST_F(Seat, WarnsOfWhoComesFromBehind) {
     pirate.SetPosition(ship.GetPosition() - Widen(ahead * 400));
     ship.OnAttackEnded(pirate);
     EXPECT_FALSE(isSaid());
+}
+
+// His engines keep their thrust while he is docked, and nobody wants to hear them in a bar.
+TEST_F(Seat, IsSilentWhileThePlayerWalksAbout) {
+    struct Bar : InnerObject {
+        void Render() override {}
+        int UpdatePendingRoom() override { return 0; }
+        bool IsRoomActive() const override { return true; }
+        void Leave() override {}
+    } bar;
+    std::filesystem::create_directories("Sound/FX/Vantrel");
+    WriteOgg("Sound/FX/Vantrel/PlanetaryEngine2.ogg", Tone(1, 200));
+    N5sSystem sounds(IDirectSound8::Pulled);
+    ShipTarn& ship = Sit();
+    ship.RequestEngine(FwdPlanetary, true);
+    Fly(1);
+    const auto listen = [&] {
+        Fly(Frame);
+        Render(sounds.Device(), 1000);
+        return std::ranges::max(Render(sounds.Device(), 1000));
+    };
+    EXPECT_GT(listen(), 0.01f);
+    game.innerObject = &bar;
+    EXPECT_EQ(listen(), 0);
+    game.innerObject = nullptr;
+    EXPECT_GT(listen(), 0.01f);
+    game.DeleteAllTasks();
+    game.onBoardComputer.reset();
 }
 
 TEST_F(Seat, DiesInTheStormsOverThePoles) {

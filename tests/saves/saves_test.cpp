@@ -488,6 +488,11 @@ TEST(Saves, ThatCannotGoOnSayWhy) {
                       EXPECT_FALSE(pilot.Game().inGame || pilot.Game().world) << save;
                   }
                   boxes.said.clear();
+                  WriteWholeFile(pilot.SaveNamed("Written"), "include('Missions/Gone.n5c');"); // by hand
+                  pilot.Load(pilot.SaveNamed("Written"));
+                  player.WaitUntil([&] { return pilot.Game().menu != nullptr; });
+                  EXPECT_NE(boxes.said.find("Missions/Gone.n5c"), std::string::npos) << boxes.said;
+                  boxes.said.clear();
                   pilot.Load(pilot.SaveNamed("Whole")); // the way is still open
                   pilot.WaitForGame();
               }),

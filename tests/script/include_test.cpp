@@ -53,6 +53,11 @@ TEST_F(Include, ErrorsInAFileAreShownAndTheCallerGoesOn) {
     boxes.clear();
     EXPECT_EQ(Run("include('nowhere.n5c'); log = log + 'on ';"), "on ");
     EXPECT_EQ(boxes, std::vector<std::string>{"Error in script: file not found\nFile: nowhere.n5c"});
+    boxes.clear();
+    ASSERT_TRUE(WriteWholeFile("asking.n5c", "\ninclude('nowhere.n5c');"));
+    Run("include('asking.n5c');");
+    ASSERT_EQ(boxes.size(), 1u);
+    EXPECT_NE(boxes[0].find("asking.n5c, line 2"), std::string::npos) << boxes[0];
 }
 
 TEST_F(Include, DeniedFilesStayOutUntilTheMachineIsCleared) {
