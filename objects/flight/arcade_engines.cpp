@@ -172,6 +172,22 @@ void DynamicShip::ArcadeStep::DriveOrbitalBeside() {
 
 // ---- Up, down, left and right
 
+// How far it can go down before it meets what somebody has built, also with a wing over the edge of a roof.
+float DynamicShip::ArcadeStep::GetRoomBelow(float reach) const {
+    const TVector<double> down = Widen(ToWorld(ship.GetOrientation(), {0, -reach, 0}));
+    float room = reach;
+    const auto look = [&](const N5mVector& point) {
+        const TVector<double> start = ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), point));
+        RayHit hit;
+        if (Collidable::RayCastAll(start, start + down, hit, &ship, CollidesAsObject | CollidesAsFreeObject))
+            room = std::min(room, static_cast<float>((hit.point - start).Length()));
+    };
+    look({});
+    for (const N5mVector& point : ship.GetCollisionPoints())
+        look(point);
+    return room;
+}
+
 // Ships get down softly: the less there is under them, the slower. One that is pressed hard onto its feet
 // would rock from one to the other.
 float DynamicShip::ArcadeStep::GetDownLimit() const {
@@ -181,20 +197,13 @@ float DynamicShip::ArcadeStep::GetDownLimit() const {
         return std::min(fastest, pressing);
     const float slow = std::min(fastest, 5.0f), medium = std::min(fastest, 50.0f);
     const float height = ship.GetLandingHeight();
-    if (height < 100)
-        return slow + (medium - slow) * height / 100;
-    if (height < 200)
-        return medium + (fastest - medium) * (height - 100) / 100;
+    const float limit = height < 100   ? slow + (medium - slow) * height / 100
+                        : height < 200 ? medium + (fastest - medium) * (height - 100) / 100
+                                       : fastest;
     if (!ship.landingMode && ship.IsComputerControlled()) // the player wants to land wherever he gets near
-        return fastest;
+        return limit;
     constexpr float reach = 200;
-    TVector<double> down;
-    down.SetFromFloat(ToWorld(ship.GetOrientation(), {0, -reach, 0}));
-    const TVector<double> start = ship.GetPosition();
-    RayHit hit;
-    if (!Collidable::RayCastAll(start, start + down, hit, &ship, CollidesAsObject | CollidesAsFreeObject))
-        return fastest;
-    return fastest * (static_cast<float>((hit.point - start).Length()) / reach * 0.9f + 0.1f);
+    return std::min(limit, fastest * (GetRoomBelow(reach) / reach * 0.9f + 0.1f));
 }
 
 void DynamicShip::ArcadeStep::DriveVertically() {

@@ -23,6 +23,7 @@ private:
     void DriveVertically();
     float FindLift() const;
     void DriveSideways();
+    float GetRoomBelow(float reach) const; // metres
     float GetDownLimit() const;
     void HandBackToPlanetary();
     void ShowBraking(Engine& engine) const;

@@ -12,9 +12,9 @@ struct Platform : Collidable {
     bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
                      CollisionKinds kinds) override {
         hit.point = {start.x, height, start.z};
-        return kinds & CollidesAsObject && start.y > height && end.y <= height;
+        return kinds & CollidesAsObject && start.y > height && end.y <= height && start.x >= edge;
     }
-    double height = Sky::Ground;
+    double height = Sky::Ground, edge = -1e9;
 };
 
 } // namespace
@@ -121,17 +121,19 @@ TEST_F(ArcadeFlight, ShipsPassThePlayerSlowly) {
 
 TEST_F(ArcadeFlight, GoesUpAndDownByTheGroundBelow) {
     FlyingShip& ship = AddShip(true);
+    ship.GetCollisionPoints().Add({8, 0, 0}); // a wing, under which the platform begins
     Platform platform;
+    platform.edge = 5;
     const struct {
         int channel;
         float altitude, density;
         bool lands;
         double speed;
     } cases[] = {
-        {EngineDown, 0, 0, false, -5},     {EngineDown, 50, 0, false, -27.5},
-        {EngineDown, 150, 0, false, -70},  {EngineDown, 300, 0, false, -49.5},
-        {EngineDown, 300, 0, true, -49.5}, {EngineUp, 15, 0, false, 30},
-        {EngineUp, 15, 0.5f, false, 15},   {EngineUp, 30, 0.5f, false, 0},
+        {EngineDown, 0, 0, false, -5},      {EngineDown, 50, 0, false, -27.5},
+        {EngineDown, 150, 0, false, -49.5}, {EngineDown, 300, 0, false, -49.5},
+        {EngineDown, 300, 0, true, -49.5},  {EngineUp, 15, 0, false, 30},
+        {EngineUp, 15, 0.5f, false, 15},    {EngineUp, 30, 0.5f, false, 0},
         {EngineLeft, 0, 0, false, 0},
     };
     for (const auto& [channel, altitude, density, lands, speed] : cases) {
