@@ -2,6 +2,7 @@
 
 #include "engine/core/random.h"
 #include "engine/gui/font.h"
+#include "engine/render/mesh.h"
 #include "engine/render/scene.h"
 #include "player/ship_tarn.h"
 
@@ -19,6 +20,14 @@ struct CornerVertex {
 
 CornerVertex MakeCorner(float x, float y) { return {{x, y, 0}, 0xFFFFFFFF, (x + 1) / 2, (1 - y) / 2}; }
 
+// The others take longer than what is behind them.
+bool HidesMuch(const N5tNode& mesh) {
+    constexpr float leastSize = 0.2f; // metres
+    constexpr UINT mostTriangles = 100;
+    const auto* const object = dynamic_cast<const N5tObject*>(&mesh);
+    return object && object->radius > leastSize && object->mesh.primitiveCount <= mostTriangles;
+}
+
 float Jitter() { return RandomFraction() - 0.5f; }
 
 } // namespace
@@ -26,6 +35,7 @@ float Jitter() { return RandomFraction() - 0.5f; }
 CabinaBase::CabinaBase(ShipTarn& ship, const std::string& model)
     : ship(ship)
     , scene(std::make_unique<N5tScene>())
+    , cover(1, HidesMuch)
     , effect(LoadEffect("Hud")) {
     scene->sharesTextures = true;
     scene->Open(model.c_str());

@@ -99,7 +99,7 @@ private:
     std::array<Ornament, 2> ornaments{{{"Shnur+Elka", 200, 0.2f, 100, 100, 0.01f, 0.1f},
                                        {"Shnur+Cherep", 150, 0.4f, 200, 150, 0.05f, 0.05f}}};
     N5mMatrix shake;
-    const DepthCover cover{1};
+    const DepthCover cover;
     const EffectHolder effect;
     N5wStrip square;
 };

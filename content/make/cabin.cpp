@@ -64,9 +64,9 @@ ModelPart ButtonCabin() {
           {0.66f, -0.223f, 1.025f},
           {-0.66f, -0.223f, 1.025f}}},
         fine);
-    std::vector<ModelPart::Covered> shell = Canopy(), hood = Hood(-0.213f, 1.02f);
-    shell.insert(shell.end(), hood.begin(), hood.end());
-    shell.push_back({cabinPaint, body});
+    std::vector<ModelPart::Covered> shell = Canopy();
+    Join(shell, Hood(-0.213f, 1.02f));
+    Join(shell, {{cabinPaint, body}});
     return {"Buttons", shell, parts, {}, {}};
 }
 
@@ -76,10 +76,8 @@ ModelPart TowerInside() {
     std::vector<ModelPart::Covered> frame;
     for (const Line& path : {Line{{1.00f, -0.74f, 1.70f}, {0.74f, 0.80f, 1.66f}},
                              Line{{-1.00f, -0.74f, 1.70f}, {-0.74f, 0.80f, 1.66f}},
-                             Line{{-0.8f, 0.74f, 1.68f}, {0.8f, 0.74f, 1.68f}}}) {
-        const std::vector<ModelPart::Covered> beam = MakeBeam(path, {0.09f, 0.06f, 0.016f});
-        frame.insert(frame.end(), beam.begin(), beam.end());
-    }
+                             Line{{-0.8f, 0.74f, 1.68f}, {0.8f, 0.74f, 1.68f}}})
+        Join(frame, MakeBeam(path, {0.09f, 0.016f}));
     Shape sill = Box(2.3f, 0.10f, 0.40f, tile, 0.02f).Moved(0, -0.78f, 1.60f);
     Shape grip = Box(0.07f, 0.20f, 0.07f, tile, 0.015f).Moved(0.26f, -0.66f, 1.50f);
     frame.push_back({machinery, sill.Add(grip).Add(grip.Mirrored())});

@@ -69,16 +69,22 @@ std::vector<ModelPart::Covered> MakeBeam(const Line& path, const Beam& beam, boo
             turned.emplace_back(sign * x, y);
         return Loft(stations, turned, tile);
     };
-    Shape faces = side(1, {{-half + cut, 0}, {half - cut, 0}}), edges;
-    for (const float sign : {-1.0f, 1.0f}) {
-        faces.Add(side(sign, {{half, cut}, {half, beam.depth}}));
+    Shape edges;
+    for (const float sign : {-1.0f, 1.0f})
         edges.Add(side(sign, {{half - cut, 0}, {half, cut}}));
-    }
-    return {{cabinPaint, faces}, {cabinEdges, edges}};
+    return {{cabinPaint, side(1, {{-half + cut, 0}, {half - cut, 0}})}, {cabinEdges, edges}};
 }
 
-static void Append(std::vector<ModelPart::Covered>& to, const std::vector<ModelPart::Covered>& more) {
-    to.insert(to.end(), more.begin(), more.end());
+void Join(std::vector<ModelPart::Covered>& shell, const std::vector<ModelPart::Covered>& more) {
+    for (const ModelPart::Covered& next : more) {
+        const auto same = std::ranges::find_if(shell, [&](const ModelPart::Covered& covered) {
+            return covered.surface.textures == next.surface.textures;
+        });
+        if (same == shell.end())
+            shell.push_back(next);
+        else
+            same->shape.Add(next.shape);
+    }
 }
 
 // Up beside the window, and over it.
@@ -94,12 +100,12 @@ std::vector<ModelPart::Covered> Canopy() {
                       away);
     }
     bow.push_back(N5mVector{1.03f * halfWidth, -0.32f, 1} * away);
-    std::vector<ModelPart::Covered> all = MakeBeam(bow, {0.034f, 0.04f, 0.007f});
+    std::vector<ModelPart::Covered> all = MakeBeam(bow, {0.034f, 0.007f});
     // The seal of the glass, and behind it the next bow.
     Line seal;
     for (const N5mVector& place : bow)
         seal.push_back({place.x * 1.05f, place.y * 1.04f, place.z * 1.06f});
-    Append(all, MakeBeam(seal, {0.05f, 0.02f, 0.004f}));
+    Join(all, MakeBeam(seal, {0.05f, 0.004f}));
     return all;
 }
 

@@ -20,11 +20,14 @@ using Outline = std::vector<std::pair<float, float>>; // along X and Y of each s
 // A surface along stations, each of which holds the outline.
 Shape Loft(const std::vector<N5mMatrix>& stations, const Outline& outline, float tile);
 
-// A beam with worn edges, its front towards the pilot.
+// The front of a beam with worn edges: it hides its sides from the pilot.
 struct Beam {
-    float width, depth, cut;
+    float width, cut;
 };
 std::vector<ModelPart::Covered> MakeBeam(const Line& path, const Beam& beam, bool isRing = false);
+
+// One mesh for all that has the same surface: each takes time in every frame.
+void Join(std::vector<ModelPart::Covered>& shell, const std::vector<ModelPart::Covered>& more);
 
 std::vector<ModelPart::Covered> Canopy();                    // round the window
 std::vector<ModelPart::Covered> Hood(float top, float away); // the pad above a board, and its rim

@@ -46,6 +46,27 @@ ModelPart Picture(const std::string& name, const char* picture, const BoardFacet
     return {name, {{Light(picture), Lay(facet, spot)}}, {}, {}, facet.FindPlace(spot.x, spot.y, spot.above)};
 }
 
+// A picture that fills a well, without a part of it that is dark: light takes time even where there is none.
+Shape Around(const BoardFacet& facet, const BoardWell& well, const BoardWell& dark) {
+    const float width = well.right - well.left, height = well.bottom - well.top;
+    Shape all;
+    for (const BoardWell& part : {BoardWell{well.left, well.top, well.right, dark.top},
+                                  BoardWell{well.left, dark.top, dark.left, dark.bottom},
+                                  BoardWell{dark.right, dark.top, well.right, dark.bottom},
+                                  BoardWell{well.left, dark.bottom, well.right, well.bottom}}) {
+        const float partWidth = part.right - part.left, partHeight = part.bottom - part.top;
+        Shape sheet = Lay(facet, {part.left + partWidth / 2, part.top + partHeight / 2, partWidth, partHeight,
+                                  0.7f * above});
+        for (Triangle& triangle : sheet.triangles)
+            for (Corner& corner : triangle) {
+                corner.u = (part.left - well.left + corner.u * partWidth) / width;
+                corner.v = (well.bottom - part.bottom + corner.v * partHeight) / height;
+            }
+        all.Add(sheet);
+    }
+    return all;
+}
+
 // One of so many pictures side by side.
 Shape Cut(Shape sheet, int number, int count) {
     for (Triangle& triangle : sheet.triangles)
@@ -124,6 +145,17 @@ void AddDials(std::vector<ModelPart>& parts) {
     add("Tang", 1, 112, 184);
 }
 
+std::vector<ModelPart::Covered> RadarRing() {
+    const N5mMatrix stand = boardMiddle.FindPlace(radarX, radarY);
+    constexpr float size = (radarSize + 6) / perMetre;
+    Line circle;
+    for (int i = 0; i < 32; ++i) {
+        const float angle = static_cast<float>(i) * std::numbers::pi_v<float> / 16;
+        circle.push_back(stand.t + stand.x * (size * std::cos(angle)) + stand.y * (size * std::sin(angle)));
+    }
+    return MakeBeam(circle, {0.016f, 0.005f}, true);
+}
+
 void AddRadar(std::vector<ModelPart>& parts) {
     constexpr float radius = 0.088f, before = 0.035f;
     const N5mVector middle = boardMiddle.Find(radarX, radarY, before);
@@ -131,14 +163,7 @@ void AddRadar(std::vector<ModelPart>& parts) {
     N5mVector ahead, up;
     N5mVector::Normalize(ahead, middle);
     ahead.Cross(up, {1, 0, 0});
-    Line circle;
-    for (int i = 0; i < 32; ++i) {
-        const float angle = static_cast<float>(i) * std::numbers::pi_v<float> / 16,
-                    size = (radarSize + 6) / perMetre;
-        const N5mMatrix stand = boardMiddle.FindPlace(radarX, radarY);
-        circle.push_back(stand.t + stand.x * (size * std::cos(angle)) + stand.y * (size * std::sin(angle)));
-    }
-    parts.push_back({"Radar", MakeBeam(circle, {0.016f, 0.012f, 0.005f}, true), {}, {}, place});
+    parts.push_back({"Radar", {}, {}, {}, place});
     parts.push_back({"Radar02",
                      {{Light("radar_shell.tga"), Sheet(middle, {radius, 0, 0}, up * radius)},
                       {Light("radar_plane.tga"), Sheet(middle, {radius, 0, 0}, {0, 0, radius})}},
@@ -153,14 +178,14 @@ void AddRadar(std::vector<ModelPart>& parts) {
 
 ModelPart Cabin() {
     std::vector<ModelPart> parts = Ornaments();
-    const auto pane = [&](const char* name, const BoardFacet& facet, const BoardWell& well, int number) {
-        const Spot spot{(well.left + well.right) / 2, (well.top + well.bottom) / 2, well.right - well.left,
-                        well.bottom - well.top, 0.7f * above};
-        parts.push_back({name, {{Light("cabin_panes.txb"), Cut(Lay(facet, spot), number, 3)}}, {}, {}, {}});
+    const auto pane = [&](const char* name, const BoardFacet& facet, const BoardWell& well, int number,
+                          const BoardWell& dark) {
+        parts.push_back(
+            {name, {{Light("cabin_panes.txb"), Cut(Around(facet, well, dark), number, 3)}}, {}, {}, {}});
     };
-    pane("geopan", boardMiddle, flightWell, 0);
-    pane("connection", boardMiddle, gaugeWell, 1);
-    pane("Plane05", boardRight, weaponWell, 2); // the display writes over it
+    pane("geopan", boardMiddle, flightWell, 0, {150, 44, 320, 146});
+    pane("connection", boardMiddle, gaugeWell, 1, {724, 44, 898, 242});
+    pane("Plane05", boardRight, weaponWell, 2, {202, 146, 380, 242}); // the display writes over it
     AddDigits(parts);
     AddGauges(parts);
     AddLamps(parts);
@@ -171,14 +196,12 @@ ModelPart Cabin() {
                             {targetX, targetY, 2 * targetSize, 2 * targetSize}));
 
     std::vector<ModelPart::Covered> shell = Canopy();
-    const auto add = [&](const std::vector<ModelPart::Covered>& more) {
-        shell.insert(shell.end(), more.begin(), more.end());
-    };
-    add(Hood(-0.258f, 1.07f));
+    Join(shell, Hood(-0.258f, 1.07f));
+    Join(shell, RadarRing());
     for (const BoardFacet* const facet : {&boardLeft, &boardRight}) { // where the board bends
         const float top = facet == &boardLeft ? 588.0f : 0, bottom = facet == &boardLeft ? 528.0f : 60;
-        add(MakeBeam({facet->Find(top, 0, 0.006f), facet->Find(bottom, 322, 0.006f)},
-                     {0.022f, 0.02f, 0.005f}));
+        Join(shell,
+             MakeBeam({facet->Find(top, 0, 0.006f), facet->Find(bottom, 322, 0.006f)}, {0.022f, 0.005f}));
     }
     shell.push_back({{"COVERING_CABIN", {"cabin_board.txb", "cabin_board_bumps.txb"}}, Board()});
     return {"Cabin", shell, parts, {}, {}};
