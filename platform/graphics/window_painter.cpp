@@ -2,8 +2,6 @@
 
 #include <SDL.h>
 
-#include <algorithm>
-
 namespace graphics {
 namespace {
 
@@ -67,17 +65,16 @@ void WindowPainter::Run() {
     }
 }
 
-// The window may have another size by now: the next picture fits again.
+// A window that has got another size meanwhile waits for a picture that fits.
 void WindowPainter::Show() const {
     SDL_Surface* surface = SDL_GetWindowSurface(window);
-    if (!TakesBlueGreenRed(surface))
+    if (!TakesBlueGreenRed(surface) || surface->w != int(picture.width) || surface->h != int(picture.height))
         return;
-    const SDL_Rect place{0, 0, std::min(surface->w, int(picture.width)),
-                         std::min(surface->h, int(picture.height))};
     auto* to = static_cast<std::uint8_t*>(surface->pixels);
-    for (int y = 0; y < place.h; ++y)
+    for (int y = 0; y < surface->h; ++y)
         TurnRound(reinterpret_cast<const std::uint32_t*>(picture.pixels.get() + y * picture.rowBytes),
-                  reinterpret_cast<std::uint32_t*>(to + y * surface->pitch), place.w);
+                  reinterpret_cast<std::uint32_t*>(to + y * surface->pitch), surface->w);
+    const SDL_Rect place{0, 0, surface->w, surface->h}; // the window's size may change again
     SDL_UpdateWindowSurfaceRects(window, &place, 1);
 }
 
