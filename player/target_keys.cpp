@@ -153,9 +153,9 @@ void SelectTargetByCursor(ShipTarn& ship) {
     const Cursor cursor(ship);
     std::vector<std::pair<LiveObject*, float>> found; // with their depths
     ForEachKnown(ship, [&](LiveObject& object, dmLocationObject& record) {
-        if (record.kind == ObjectKind::LandscapeObject && record.OnGround)
-            return;
         const bool isMarked = record.flags & dmLocationObject::SelectedBold;
+        if (record.kind == ObjectKind::LandscapeObject && record.OnGround && !isMarked)
+            return; // woods and houses
         const float depth = cursor.GetDepth(object.GetPosition(), object.GetRadius(), isMarked ? 1 : 0.3f);
         if (depth > 0)
             found.emplace_back(&object, isMarked ? depth * together : depth);

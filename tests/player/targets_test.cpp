@@ -132,6 +132,22 @@ TEST_F(Seat, ChoosesTargetsAndTheirParts) {
     SelectWorldObject(nullptr);
 }
 
+TEST_F(Seat, PointsAtAHouseOnlyWhenAMissionHasMarkedIt) {
+    ShipTarn& ship = Sit();
+    dmLocationObject& record = *place.AddObject(std::make_unique<dmLandscapeObject>());
+    record.OnGround = 1;
+    Cruiser house(game);
+    house.InitFromDescription(&record);
+    house.Appear();
+    house.SetPosition(ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), N5mVector{0, 0, 900})));
+    SelectTargetByCursor(ship);
+    EXPECT_EQ(GetSelectedWorldObject(), nullptr);
+    record.SetSelectedBold();
+    SelectTargetByCursor(ship);
+    EXPECT_EQ(GetSelectedWorldObject(), &record);
+    SelectWorldObject(nullptr);
+}
+
 // From low, a shot at the foot would meet the ground before it. The shield is nearer, but doesn't shoot.
 TEST_F(Seat, AimsAtTheMiddleOfAGunOnTheGround) {
     ShipTarn& ship = Sit();
