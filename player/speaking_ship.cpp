@@ -88,8 +88,10 @@ void SpeakingShip::OnWaitingInDock() { ShowWayOut("pager_docked", Action::Engine
 // A reflex, and getting out of the way, are over before anybody could say so.
 void SpeakingShip::OnAutopilotEngaged() {
     const AIShipTask* task = GetAI().GetTask(0);
-    if (!task || (!task->IsRefusable() && std::string_view(task->GetTypeName()) != "BreakUp"))
+    if (!task || (!task->IsRefusable() && std::string_view(task->GetTypeName()) != "BreakUp")) {
         Say(OnBoardComputer::AutopilotOn);
+        engagedAt = app.clock.gameTime;
+    }
     Ship::OnAutopilotEngaged();
 }
 
@@ -101,8 +103,12 @@ void SpeakingShip::OnOrdersDone() {
         target ? dynamic_cast<const ArtificialObject*>(FindObjectByDescription(*target)) : nullptr;
     if (GetCollidable() || GetDocking().HoldsShip())
         return;
-    if (!object || !object->IsOnGround() || (object->GetPosition() - GetPosition()).Length() >= near)
-        return ShowDanger("pager_autopilot_off"); // he may be in a fight
+    if (!object || !object->IsOnGround() || (object->GetPosition() - GetPosition()).Length() >= near) {
+        constexpr double moment = 1; // second: what ends sooner was refused, and says why
+        if (app.clock.gameTime - engagedAt > moment)
+            ShowDanger("pager_autopilot_off"); // he may be in a fight
+        return;
+    }
     ShowOnPager(target->Hostility == Enemy                                       ? "pager_above_enemy"
                 : GetAI().FindLandingFault() == AIShip::LandingFault::WithoutAir ? "pager_landing_without_air"
                                                                                  : "pager_above_target");

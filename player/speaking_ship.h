@@ -68,4 +68,7 @@ public:
     void OnOrdersDone() override;
     void OnAutopilotEngaged() override;
     void OnAutopilotReleased() override;
+
+private:
+    double engagedAt = 0; // seconds of game time: the autopilot, by an order
 };

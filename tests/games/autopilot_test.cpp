@@ -46,6 +46,7 @@ TEST(Autopilot, ObeysItsKeys) {
             game.vm->RunString("w = scenario.wing({scenario.findObject('Guard')}); w.regroup('line');");
             player.Wait(2); // it finds its leader
             order("Guard", Action::AutopilotWing);
+            player.Wait(10);
             game.vm->RunString("w.delete();"); // as when a fight begins
             player.WaitUntil([&] { return pilot.Ship().GetAI().GetTaskCount() == 0; }, 60);
             const auto& lines = game.scenario->pager.GetLines();
