@@ -80,6 +80,7 @@ bool ShipDocking::Step(float time) {
     if (inside && !HoldsShip()) { // a script or a saved game put him there
         site = inside;
         state = State::Docked;
+        StopEngines(); // they would be heard until he leaves
         if (checkPoint == 0)
             checkPoint = None;
     }

@@ -1,3 +1,4 @@
+#include "engine/script/vm.h"
 #include "interiors/interior.h"
 #include "interiors/room.h"
 #include "ships/ship_docking.h"
@@ -64,6 +65,12 @@ TEST(Harbour, IsEnteredAndLeftByHand) {
         player.Wait(5);
         EXPECT_GT(ship.GetSpeed(), 5);
         player.Photograph("outside.png");
+
+        // A script brings him back, and his engines aren't heard in the rooms.
+        EXPECT_GT(ship.GetEngine(FwdPlanetary).GetThrustFraction(), 0);
+        game.vm->RunString("scenario.jump('Terna', scenario.playerShip.position, false, 0, 'Harbour');");
+        player.WaitUntil([&] { return game.innerObject && game.playerShip->GetDocking().IsDocked(); }, 60);
+        EXPECT_EQ(game.playerShip->GetEngine(FwdPlanetary).GetThrustFraction(), 0);
     };
     EXPECT_EQ(PlayTarn(fly), 0);
 }
