@@ -6,6 +6,7 @@
 #include "engine/render/device.h"
 #include "engine/render/render_target_scope.h"
 #include "engine/render/scene_lights.h"
+#include "objects/shadow_picture.h"
 
 #include <algorithm>
 #include <cmath>
@@ -13,8 +14,7 @@
 
 namespace {
 
-constexpr UINT Size = 512;    // pixels of the picture, each way
-constexpr float SoftEdge = 2; // pixels, of what is seen of it
+constexpr UINT Size = 512; // pixels of the picture, each way
 
 std::string CasterShader(int bones) {
     return "vs_2_0\ndef c3, 0, 0, 0, 1\ndcl_position v0\n" + MoveByBones(bones) +
@@ -173,7 +173,7 @@ void LightProjector::DrawCaster(const Caster& caster, const N5mMatrix& frame, DW
         device.SetPixelShader(casterPixels.Get());
         return 0;
     };
-    const PixelScope pixels(2 * caster.radius / Size * SoftEdge);
+    const PixelScope pixels(ShadowPixelWidth(caster.radius, Size));
     DevPushWorldMatrix(caster.place, 0);
     caster.node.Draw(DrawWithCallback | DrawUnculled, &draw);
     DevPopWorldMatrix();

@@ -10,7 +10,6 @@
 namespace {
 
 constexpr UINT pictureSize = 256;
-constexpr float softEdge = 2; // pixels, of what is seen of it
 constexpr DWORD pictureFormat = 21;
 
 // From around a ball into a square view of it, along the light: depth 0.5 lies in the ball's middle.
@@ -115,7 +114,7 @@ void ShadowPicture::DrawCaster(const Cast& cast, unsigned place) const {
     const N5mMatrix placed = cast.toPicture * beside;
     DevPushWorldMatrix(OrientationMatrix(*cast.caster), 0);
     const DrawCallback callback = DrawWithShadowEffect(*casting, placed);
-    const PixelScope pixels(2 * cast.caster->GetModelNode()->radius / pictureSize * softEdge);
+    const PixelScope pixels(ShadowPixelWidth(cast.caster->GetModelNode()->radius, pictureSize));
     cast.caster->Render(DrawWithCallback | DrawUnculled, &callback);
     DevPopWorldMatrix();
 }

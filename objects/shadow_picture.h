@@ -37,6 +37,13 @@ private:
     RenderTargetSet* target = nullptr;
 };
 
+// Of a ball that fills a picture of so many pixels each way: what is seen of it has soft edges. For
+// PixelScope.
+inline float ShadowPixelWidth(float radius, unsigned pixels) {
+    constexpr float softEdge = 2; // pixels
+    return 2 * radius / static_cast<float>(pixels) * softEdge;
+}
+
 // Draws meshes with an effect that places them by three columns of a matrix.
 DrawCallback DrawWithShadowEffect(N5xEffect& effect, const N5mMatrix& fromWorld);
 N5mMatrix OrientationMatrix(const LiveObject& object);
