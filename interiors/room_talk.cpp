@@ -144,7 +144,7 @@ void RoomTalk::Speak(Character& speaker, const RoomLine& line) {
         if (speaker.animations.GetRequestedState() != SpeakerState)
             speakers.push_back({&speaker, speaker.animations.GetRequestedState()});
     }
-    constexpr float patience = 2;
+    constexpr float patience = 0.5f; // he finds it while he speaks, too
     phrase.emplace(Phrase{&speaker, spoken, Phrase::TakesPose, patience});
     ComplexAnimation& animations = speaker.animations;
     const bool changes =

@@ -90,6 +90,7 @@ TEST(GunTower, HoldsNobody) {
             const CharactersEnum& people = *game.scenario->GetMission()->characters;
             player.WaitUntil(
                 [&] { return people.FindDialog() && people.FindDialog()->IsWaitingForAnswer(); });
+            player.Wait(2); // until they are read
             player.Photograph("gun_tower_talk.png");
             player.Press(2);
             player.WaitUntil([&] { return !people.FindDialog(); });
