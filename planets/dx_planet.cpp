@@ -117,10 +117,7 @@ void DxPlanet::DrawBody(const BodyView& view) {
             return planes.GetPart(turned) *
                    static_cast<float>(std::clamp((height - from) / (full - from), 0.0, 1.0));
         };
-        // Behind a fast ship the planes may be too coarse: then the ground comes out earlier.
-        constexpr double hardlyBlurred = 1.2;
-        const double alone = std::clamp(planes.GetSharpHeight() / hardlyBlurred, 40.0, 62.0);
-        const float planesPart = fromAbove(0.77 * alone, alone), coastsPart = fromAbove(14, 22);
+        const float planesPart = fromAbove(58, 62), coastsPart = fromAbove(14, 22);
         if (planesPart == 1)
             return landscape.DrawPlanes(turned, planes, 1, 1);
         if (view.showsShadows)

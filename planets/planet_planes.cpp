@@ -280,11 +280,6 @@ float PlanetPlanes::GetPart(const BodyView& view) const {
                                           : 0);
 }
 
-double PlanetPlanes::GetSharpHeight() const {
-    const double before = pictures[IsChanging() ? 1 - shown : shown].square.height;
-    return std::lerp(before, pictures[shown].square.height, fresh) * radius / Finer;
-}
-
 std::array<IDirect3DTexture9*, 2> PlanetPlanes::GetPictures() const {
     return {pictures[shown].texture.get(), pictures[IsChanging() ? 1 - shown : shown].texture.get()};
 }

@@ -46,8 +46,6 @@ public:
     bool IsReady() const { return pictures[1].texture != nullptr; } // to be drawn with
     // How much of it is seen, 0 to 1: it takes the globe's place little by little.
     float GetPart(const BodyView& view) const;
-    // In kilometres, from which the screen shows all that is painted: from lower down it is blurred.
-    double GetSharpHeight() const;
 
     // A new picture takes the old one's place little by little, too. Shaders get both, the new one first, and
     // how much of it is seen.

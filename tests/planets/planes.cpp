@@ -161,7 +161,7 @@ TEST_F(Planes, HaveTheLightOfTheGroundAtAnyHour) {
         game->UpdateLight();
         double mean[2] = {}; // of the green
         for (const bool isNear : {false, true}) {
-            const TVector<double> camera = place * (TernaRadius + (isNear ? 30 : 41));
+            const TVector<double> camera = place * (TernaRadius + (isNear ? 47 : 63));
             game->starSystem->PrepareSurfaceAt(camera);
             for (int frame = 0; frame < 5; ++frame)
                 Draw(camera, {});
