@@ -101,4 +101,11 @@ void TalkWindow::ShowAnswers() {
     offered.empty() ? answers->Hide() : answers->Show();
 }
 
+// Who is quick presses it before he sees it.
+int TalkWindow::FindAnswer(int digit) {
+    if (hasNewAnswers)
+        ShowAnswers();
+    return digits.FindAnswer(digit);
+}
+
 int TalkWindow::GetChosenAnswer() const { return frame ? answers->GetSelection() : -1; }

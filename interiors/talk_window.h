@@ -34,7 +34,7 @@ public:
     void ClearAnswers();
     void AddAnswer(const N5String& text);
     int GetChosenAnswer() const; // -1: none
-    int FindAnswer(int digit) const { return digits.FindAnswer(digit); }
+    int FindAnswer(int digit);   // -1: none
     void OnChosen(int answer) { digits.OnChosen(static_cast<std::size_t>(answer)); }
 
     void Update(float time);
