@@ -288,30 +288,31 @@ bool Device::Paint(UINT width, UINT height) {
         return false;
     glFlush();
     painter->Wait();
-    const Surface& picture = FitToWindow(width, height);
-    const TextureStorage::Size size = picture.Size();
-    const TwinMemory& memory = picture.Storage().Twins();
-    if (!memory.name)
+    const Surface* picture = FitToWindow(width, height);
+    if (!picture || !picture->Storage().HasTwin())
         return false;
+    const TextureStorage::Size size = picture->Size();
     const GLsync done = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
     glFlush(); // or nobody would come to the fence
-    painter->Paint({memory.pixels, TwinTextures::RowBytes(size.width), size.width, size.height, done});
+    painter->Paint({picture->Storage().Twins().pixels, TwinTextures::RowBytes(size.width), size.width,
+                    size.height, done});
     return true;
 }
 
-// Memory knows neither another size nor gamma.
-const Surface& Device::FitToWindow(UINT width, UINT height) {
+// Memory knows neither another size nor gamma. Null when no picture can be that large.
+const Surface* Device::FitToWindow(UINT width, UINT height) {
     const auto fits = [&](const Surface& surface) {
         return surface.Size().width == width && surface.Size().height == height;
     };
     if (OnCard().IsRampStraight() && fits(*backBuffer) &&
         backBuffer->Storage().Format().internalFormat == GL_RGBA8)
-        return *backBuffer;
+        return backBuffer.Get();
     if (!fittedPicture || !fits(*fittedPicture))
         fittedPicture =
             MakeSurface({width, height, 1}, D3DUSAGE_RENDERTARGET, D3DFMT_X8R8G8B8, D3DPOOL_DEFAULT);
-    OnCard().Show(changes, *backBuffer, fittedPicture.Get(), width, height);
-    return *fittedPicture;
+    if (fittedPicture)
+        OnCard().Show(changes, *backBuffer, fittedPicture.Get(), width, height);
+    return fittedPicture.Get();
 }
 
 void Device::StartDraws() {

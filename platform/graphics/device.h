@@ -108,7 +108,7 @@ private:
     void TakeTarget(Held<Surface> surface);
     void KeepPresented(const Surface& target, bool coversAll);
     bool Paint(UINT width, UINT height);
-    const Surface& FitToWindow(UINT width, UINT height);
+    const Surface* FitToWindow(UINT width, UINT height);
     Held<Surface> MakeSurface(TextureStorage::Size size, DWORD usage, D3DFORMAT format, D3DPOOL pool);
 
     enum class Cooperation : std::uint8_t { Fine, Lost, Resettable };

@@ -370,7 +370,7 @@ void Renderer::Show(std::uint32_t& changes, const Surface& picture, const Surfac
         glClear(GL_COLOR_BUFFER_BIT); // the clear colour is never set: black
     }
     const bool hasTwin = picture.Storage().HasTwin();
-    if (ramp.IsStraight() && !hasTwin) {
+    if (ramp.IsStraight() && !hasTwin && !target) {
         glBlitNamedFramebuffer(framebuffers.Find(picture, nullptr), 0, 0, 0, GLint(size.width),
                                GLint(size.height), place.left, lowest + height, place.right, lowest,
                                GL_COLOR_BUFFER_BIT, isScaled ? GL_LINEAR : GL_NEAREST);

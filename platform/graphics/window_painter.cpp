@@ -1,9 +1,16 @@
 #include "platform/graphics/window_painter.h"
 
+#include "platform/system/events.h"
+
 #include <SDL.h>
 
 namespace graphics {
 namespace {
+
+SDL_Surface* SurfaceOf(SDL_Window* window) {
+    std::lock_guard guard(WindowSizeLock());
+    return SDL_GetWindowSurface(window);
+}
 
 // What almost all windows have.
 bool TakesBlueGreenRed(const SDL_Surface* surface) {
@@ -19,7 +26,9 @@ void TurnRound(const std::uint32_t* from, std::uint32_t* to, int pixels) {
 } // namespace
 
 std::unique_ptr<WindowPainter> WindowPainter::Create(GlContext& context) {
-    if (context.OwnsWindow() || !TakesBlueGreenRed(SDL_GetWindowSurface(context.Window())))
+    // Else the surface comes with a renderer of its own, which would fight with ours for the window.
+    const bool isPlain = !SDL_GetHintBoolean(SDL_HINT_FRAMEBUFFER_ACCELERATION, SDL_TRUE);
+    if (context.OwnsWindow() || !isPlain || !TakesBlueGreenRed(SurfaceOf(context.Window())))
         return nullptr;
     std::unique_ptr<GlContext> own = context.CreateBeside();
     return own ? std::unique_ptr<WindowPainter>(new WindowPainter(context.Window(), std::move(own)))
@@ -67,7 +76,7 @@ void WindowPainter::Run() {
 
 // A window that has got another size meanwhile waits for a picture that fits.
 void WindowPainter::Show() const {
-    SDL_Surface* surface = SDL_GetWindowSurface(window);
+    SDL_Surface* surface = SurfaceOf(window);
     if (!TakesBlueGreenRed(surface) || surface->w != int(picture.width) || surface->h != int(picture.height))
         return;
     auto* to = static_cast<std::uint8_t*>(surface->pixels);

@@ -67,7 +67,7 @@ void BufferedDevice::LetOut(float x, float y) {
     };
     SDL_SetRelativeMouseMode(SDL_FALSE);
     SDL_WarpMouseInWindow(window.Handle(), getPixel(x, window.Width()), getPixel(y, window.Height()));
-    SDL_PumpEvents();
+    TakeEvents();
     if (SDL_GetMouseFocus() != window.Handle())
         return;
     // Nothing is beside a window that ends with the screen: the pointer is still in it.

@@ -36,10 +36,21 @@ bool HasScreen() {
     return driver && std::strcmp(driver, "offscreen") != 0 && std::strcmp(driver, "dummy") != 0;
 }
 
+std::mutex& WindowSizeLock() {
+    static std::mutex lock;
+    return lock;
+}
+
+void TakeEvents() {
+    std::lock_guard guard(WindowSizeLock());
+    SDL_PumpEvents();
+}
+
 void PumpEvents() {
     if (!IsVideoThread())
         return;
-    for (SDL_Event event; SDL_PollEvent(&event);) {
+    TakeEvents();
+    for (SDL_Event event; SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) > 0;) {
         HandleInputEvent(event);
         HandleWindowEvent(event);
     }

@@ -51,7 +51,7 @@ public:
         // The loss of the focus is told late, and must find the window protected still.
         constexpr std::uint32_t longest = 1000, least = 300; // milliseconds
         for (const std::uint32_t start = SDL_GetTicks(); SDL_GetTicks() - start < longest; SDL_Delay(10)) {
-            SDL_PumpEvents();
+            TakeEvents();
             if (SDL_GetTicks() - start > least && SDL_GetWindowFlags(window) & SDL_WINDOW_INPUT_FOCUS)
                 break;
         }

@@ -130,6 +130,7 @@ void Window::SetIcon(const std::string& picture) {
 void Window::SetMode(int width, int height, bool fullscreen) {
     if (!open)
         return;
+    std::lock_guard guard(WindowSizeLock());
     SDL_SetWindowFullscreen(handle, fullscreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
     if (fullscreen)
         return;
