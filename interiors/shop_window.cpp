@@ -81,7 +81,6 @@ void ShopWindow::Open() {
         return;
     game.playerShip->SaveToDescription(); // missiles that were fired are gone
     message->SetText("");
-    askedAbout = "";
     frame->Show();
     ShowCategory(Trade::Weapons);
 }
@@ -131,6 +130,7 @@ void ShopWindow::Update() {
 
 void ShopWindow::ShowCategory(Trade::Category newCategory) {
     category = newCategory;
+    askedAbout = "";
     for (N5wRadioButton* button : categories)
         button->SetStateBit(N5wgWindow::Pressed, button->command == FirstCategory + category - 1);
     const std::optional<Trade> trade = FindTrade();
@@ -207,6 +207,8 @@ void ShopWindow::Deal(bool buys) {
     if (buys && category == Trade::Ships)
         return ChangeShip(*trade, row);
     const std::vector<Trade::Row> rows = buys ? trade->ListStock(category) : trade->ListOwned(category);
+    if (row >= static_cast<int>(rows.size())) // a script has taken it meanwhile
+        return ShowCategory(category);
     if (!buys && row >= 0 && AsksFirst(rows[static_cast<std::size_t>(row)].name))
         return;
     const Trade::Answer answer = buys ? trade->Buy(category, row) : trade->Sell(category, row);

@@ -91,6 +91,12 @@ TEST(Shop, IsOpenedByItsTerminal) {
                   EXPECT_TRUE(isListed("Ice")) << "given away without a question";
                   player.Click(*FindButton(menu, "Sell"));
                   EXPECT_FALSE(isListed("Ice"));
+                  game.vm->RunString("scenario.playerShip.cargo.add('Ice', 1);");
+                  player.Click(*FindButton(menu, "Mining"));
+                  ClickRow(player, *FindList(ShopWindow::SelectOwned), 0);
+                  game.vm->RunString("scenario.playerShip.cargo.remove('Ice');"); // it has melted
+                  player.Click(*FindButton(menu, "Sell"));
+                  EXPECT_FALSE(isListed("Ice"));
 
                   EXPECT_EQ(getYaw(), yaw);
                   player.Click(*FindButton(menu, "Close"));
