@@ -200,24 +200,30 @@ void SightPanel::DrawBar(Bar bar, float value, const char* name, int shown) {
     bars.push_back({left, whole.y - height / 2, right - left, height});
 }
 
-// In the middle, above the speed, the drawers or the board.
+// In the middle, above the speed, the drawers or the board. Those that would run into the target's picture
+// stand above the others.
 void SightPanel::DrawLamps(const ShipTarn& ship) {
     constexpr float space = 0.015f;
     if (!game.font)
         return;
     std::vector<ShipLamp> lamps = FindLitLamps(ship);
     std::erase_if(lamps, [&](const ShipLamp& lamp) { return DrawLampPicture(lamp); });
-    float width = -space;
-    for (const ShipLamp& lamp : lamps)
-        width += game.font->GetTextWidth(lamp.text) + space;
     const auto onBoard = ship.ShowsCabin() ? ship.GetCabin()->FindOnScreen("loadpan") : std::nullopt;
-    const float line = game.font->GetHeight(), y = IsPointing(game) ? layout.lampWords.y - line
-                                                   : onBoard        ? onBoard->y - line / 2
-                                                                    : layout.speeds.y - 3.3f * line;
-    float x = (onBoard ? onBoard->x : layout.lampWords.x) - width / 2;
-    for (const ShipLamp& lamp : lamps) {
-        Write(x, y, lamp.text, lamp.colour);
-        x += game.font->GetTextWidth(lamp.text) + space;
+    const float line = game.font->GetHeight(), room = onBoard ? 0.9f : 0.42f; // part of the screen
+    float y = IsPointing(game) ? layout.lampWords.y - line
+              : onBoard        ? onBoard->y - line / 2
+                               : layout.speeds.y - 3.3f * line;
+    const auto getWidth = [&](const ShipLamp& lamp) { return game.font->GetTextWidth(lamp.text) + space; };
+    for (auto lamp = lamps.begin(); lamp != lamps.end(); y -= line) {
+        auto end = lamp;
+        float width = -space;
+        do
+            width += getWidth(*end++);
+        while (end != lamps.end() && width + getWidth(*end) < room);
+        for (float x = (onBoard ? onBoard->x : layout.lampWords.x) - width / 2; lamp != end; ++lamp) {
+            Write(x, y, lamp->text, lamp->colour);
+            x += getWidth(*lamp);
+        }
     }
 }
 
