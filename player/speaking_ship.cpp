@@ -42,10 +42,11 @@ void SpeakingShip::ShowDanger(const char* textId) const {
         app.scenario->pager.AddAtOnce(WithInputs(app, textId));
 }
 
+// At once: whoever has found it himself would read it too late.
 void SpeakingShip::ShowWayOut(const char* textId, int action) const {
     const int key = app.actionBindings ? app.actionBindings->FindKeyForAction(action) : -1;
     if (key >= 0 && app.scenario)
-        app.scenario->pager.Add(FillIn(Localise(textId), app.actionBindings->GetKeyName(key)));
+        app.scenario->pager.AddAtOnce(FillIn(Localise(textId), app.actionBindings->GetKeyName(key)));
 }
 
 // It may cool down and heat up again and again.

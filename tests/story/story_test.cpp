@@ -13,6 +13,7 @@
 #include "tests/games/gate_flight.h"
 #include "tests/games/pilot.h"
 #include "world/location.h"
+#include "world/ship.h"
 #include "world/station.h"
 #include "world/world.h"
 
@@ -255,6 +256,28 @@ TEST(Story, HeedsWhereThePlayerIsWhenCruisersTalkAndLeave) {
     EXPECT_EQ(boxes.said, "");
 }
 
+// Tovi takes back one of his own torpedoes, and not what the player has bought.
+TEST(Story, ExchangesTorpedoesForRockets) {
+    const Boxes boxes;
+    PlayTarn([&](Player& player) {
+        Reader reader(player);
+        reader.Begin("Cruiser", "Mission 7");
+        const auto listRacks = [&] {
+            std::string racks;
+            for (const ShipWeapon& weapon : reader.game.playerShip->GetShipRecord()->Weapons)
+                if (weapon.MissilesLeft > 0)
+                    racks += std::string(weapon.WeaponName) + " ";
+            return racks;
+        };
+        const std::string rockets = listRacks();
+        reader.Run("trigger event { 'type' => 'Dialog', 'name' => 'TorpedoesWanted' };");
+        player.WaitUntil([&] { return listRacks() == "Mallet "; });
+        reader.Run("scenario.playerShip.weapons.add('Mallet', 'secondary'); giveRocketsBack();");
+        EXPECT_EQ(listRacks(), "Mallet " + rockets);
+    });
+    EXPECT_EQ(boxes.said, "");
+}
+
 // Or whoever stops one stops that of another mission.
 TEST(Story, HasANumberForEachTimeout) {
     std::map<std::string, std::string> names; // by number
@@ -422,6 +445,12 @@ TEST(Story, SaysHowTheOrbitalDriveEnds) {
         Pilot::Ship().GetEngine(FwdOrbital).current = 1000;
         player.Wait(5);
         EXPECT_EQ(reader.game.scenario->pager.GetHistory().size(), said) << "he knows it now";
+
+        reader.Run("var i = 0; for (i = 0; i < 9; i = i + 1) scenario.page('News ' + i);");
+        player.Wait(2);
+        Pilot::Ship().OnWaitingInDock();
+        EXPECT_TRUE(reader.game.scenario->pager.GetLines().back().text.starts_with("Docked"))
+            << "he would read it in flight";
     });
 }
 
