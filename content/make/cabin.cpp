@@ -77,7 +77,7 @@ ModelPart TowerInside() {
     for (const Line& path : {Line{{1.00f, -0.74f, 1.70f}, {0.74f, 0.80f, 1.66f}},
                              Line{{-1.00f, -0.74f, 1.70f}, {-0.74f, 0.80f, 1.66f}},
                              Line{{-0.8f, 0.74f, 1.68f}, {0.8f, 0.74f, 1.68f}}})
-        Join(frame, MakeBeam(path, {0.09f, 0.016f}));
+        Join(frame, MakeBeam(path, 0.09f));
     Shape sill = Box(2.3f, 0.10f, 0.40f, tile, 0.02f).Moved(0, -0.78f, 1.60f);
     Shape grip = Box(0.07f, 0.20f, 0.07f, tile, 0.015f).Moved(0.26f, -0.66f, 1.50f);
     frame.push_back({machinery, sill.Add(grip).Add(grip.Mirrored())});

@@ -1,5 +1,6 @@
 #include "content/make/cabin_board.h"
 
+#include "content/make/cabin_parts.h"
 #include "content/make/lettering.h"
 #include "content/make/painter.h"
 #include "content/make/steps.h"
@@ -106,6 +107,18 @@ public:
         });
     }
 
+    // So many rows that hands and boots have rubbed. They rise, or fall, by so much each.
+    void Bevel(float top, float rows, float slope) {
+        ForEach([&](int x, int y) {
+            const float below = static_cast<float>(y) + 0.5f - top;
+            heights.At(x, y) += slope * std::clamp(below, 0.0f, rows);
+            if (below < 0 || below > rows)
+                return;
+            const float worn = Ramp(0.25f, 0.5f, dirt.At(x, y) * 0.8f + grain.At(x, y / 4) * 0.25f);
+            colours.At(x, y) = Mix(paint * 1.3f, bareMetal * (0.75f + 0.4f * grain.At(x / 4, y)), worn);
+        });
+    }
+
     void AddScrew(float x, float y) {
         Raise(CircleRegion(x, y, 7), 1.6f, 0.9f);
         ForEach([&](int i, int j) {
@@ -182,17 +195,18 @@ void PaintBoard(const Path& folder) {
 
 // What frames and rims are made of: paint, and metal where hands and boots have been.
 void PaintFrames(const Path& folder) {
-    Metal painted(256);
-    painted.Write(folder, "cabin_paint");
-    Picture edges(128);
-    Heights worn = Clouds(128, 6, 61), grain = Clouds(128, 32, 62);
-    for (int y = 0; y < 128; ++y)
-        for (int x = 0; x < 128; ++x) {
-            const float part = Ramp(0.25f, 0.5f, worn.At(x, y) * 0.8f + grain.At(x, y / 4) * 0.25f);
-            edges.At(x, y) = Mix(paint * 1.3f, bareMetal * (0.75f + 0.4f * grain.At(x / 4, y)), part);
-        }
-    WriteBytes(folder / "cabin_edges.txb", TxbFile(TgaFile(edges)));
-    WriteBytes(folder / "cabin_edges_bumps.txb", TxbFile(TgaFile(NormalsOf(grain))));
+    Metal(FrameRows::PictureSize).Write(folder, "cabin_paint");
+    Metal frames(FrameRows::PictureSize);
+    const float window = windowRows.top, beam = beamRows.top, rim = rimRows.top;
+    constexpr float more = 3; // beyond the outer sides, where rows are mixed
+    frames.Bevel(window - more, 5 + more, 1);
+    frames.Bevel(window + 20, 5, -1);
+    frames.Bevel(window + 32, 3 + more, -1); // the seal of the glass
+    frames.Bevel(beam - more, 7 + more, 1);
+    frames.Bevel(beam + 25, 7 + more, -1);
+    frames.Bevel(rim - more, 5 + more, 1);
+    frames.Bevel(rim + 5, 5 + more, -1);
+    frames.Write(folder, "cabin_frames");
 }
 
 // The pad above the board, with a seam along its front.

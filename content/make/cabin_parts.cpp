@@ -49,7 +49,17 @@ Shape Loft(const std::vector<N5mMatrix>& stations, const Outline& outline, float
     return surface;
 }
 
-std::vector<ModelPart::Covered> MakeBeam(const Line& path, const Beam& beam, bool isRing) {
+// A strip between two sides.
+static Shape Strip(const std::vector<N5mMatrix>& stations, const Outline& sides, const FrameRows& rows) {
+    Shape strip = Loft(stations, sides, tile);
+    const float width = std::hypot(sides[1].first - sides[0].first, sides[1].second - sides[0].second) / tile;
+    for (Triangle& triangle : strip.triangles)
+        for (Corner& corner : triangle)
+            corner.v = 1 - (rows.top + corner.v / width * rows.count) / FrameRows::PictureSize;
+    return strip;
+}
+
+std::vector<ModelPart::Covered> MakeBeam(const Line& path, float width, const FrameRows& rows, bool isRing) {
     std::vector<N5mMatrix> stations;
     const std::size_t count = path.size();
     for (std::size_t i = 0; i < count + (isRing ? 1 : 0); ++i) {
@@ -62,17 +72,7 @@ std::vector<ModelPart::Covered> MakeBeam(const Line& path, const Beam& beam, boo
         station.t = here;
         stations.push_back(station);
     }
-    const float half = beam.width / 2, cut = beam.cut;
-    const auto side = [&](float sign, const Outline& outline) {
-        Outline turned;
-        for (const auto& [x, y] : outline)
-            turned.emplace_back(sign * x, y);
-        return Loft(stations, turned, tile);
-    };
-    Shape edges;
-    for (const float sign : {-1.0f, 1.0f})
-        edges.Add(side(sign, {{half - cut, 0}, {half, cut}}));
-    return {{cabinPaint, side(1, {{-half + cut, 0}, {half - cut, 0}})}, {cabinEdges, edges}};
+    return {{cabinFrames, Strip(stations, {{-width / 2, 0}, {width / 2, 0}}, rows)}};
 }
 
 void Join(std::vector<ModelPart::Covered>& shell, const std::vector<ModelPart::Covered>& more) {
@@ -90,7 +90,7 @@ void Join(std::vector<ModelPart::Covered>& shell, const std::vector<ModelPart::C
 // Up beside the window, and over it.
 std::vector<ModelPart::Covered> Canopy() {
     Line bow;
-    constexpr float away = 1.05f, halfWidth = 0.59f, halfHeight = 0.435f, pi = std::numbers::pi_v<float>;
+    constexpr float away = 1.05f, halfWidth = 0.584f, halfHeight = 0.4285f, pi = std::numbers::pi_v<float>;
     constexpr int steps = 36;
     const auto bulge = [](float value) { return std::copysign(std::sqrt(std::abs(value)), value); };
     bow.push_back(N5mVector{-1.03f * halfWidth, -0.32f, 1} * away);
@@ -100,13 +100,7 @@ std::vector<ModelPart::Covered> Canopy() {
                       away);
     }
     bow.push_back(N5mVector{1.03f * halfWidth, -0.32f, 1} * away);
-    std::vector<ModelPart::Covered> all = MakeBeam(bow, {0.034f, 0.007f});
-    // The seal of the glass, and behind it the next bow.
-    Line seal;
-    for (const N5mVector& place : bow)
-        seal.push_back({place.x * 1.05f, place.y * 1.04f, place.z * 1.06f});
-    Join(all, MakeBeam(seal, {0.05f, 0.004f}));
-    return all;
+    return MakeBeam(bow, 0.0475f, windowRows);
 }
 
 std::vector<ModelPart::Covered> Hood(float top, float away) {
@@ -123,18 +117,11 @@ std::vector<ModelPart::Covered> Hood(float top, float away) {
     std::vector<N5mMatrix> stations;
     for (std::size_t i = 0; i < path.size(); ++i)
         stations.push_back({backwards[i], {0, 1, 0}, {1, 0, 0}, path[i]});
-    const Shape pad = Loft(stations,
-                           {{0.012f, -0.022f},
-                            {0.002f, -0.016f},
-                            {0, -0.008f},
-                            {0.006f, 0.002f},
-                            {0.022f, 0.010f},
-                            {0.05f, 0.012f},
-                            {0.30f, -0.010f}},
-                           0.22f);
-    const Shape rim =
-        Loft(stations, {{0.020f, -0.030f}, {0.004f, -0.028f}, {0.002f, -0.022f}, {0.012f, -0.019f}}, tile);
-    return {{cabinLeather, pad}, {cabinEdges, rim}};
+    const Shape pad =
+        Loft(stations, {{0.012f, -0.022f}, {0, -0.008f}, {0.012f, 0.006f}, {0.05f, 0.012f}, {0.30f, -0.010f}},
+             0.22f);
+    return {{cabinLeather, pad},
+            {cabinFrames, Strip(stations, {{0.004f, -0.028f}, {0.012f, -0.019f}}, rimRows)}};
 }
 
 // ---- What hangs there. Both hang down from the origins of their own spaces.

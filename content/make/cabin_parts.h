@@ -10,7 +10,7 @@
 namespace surfaces {
 
 inline const Surface cabinPaint{"COVERING_CABIN", {"cabin_paint.txb", "cabin_paint_bumps.txb"}};
-inline const Surface cabinEdges{"COVERING_CABIN", {"cabin_edges.txb", "cabin_edges_bumps.txb"}};
+inline const Surface cabinFrames{"COVERING_CABIN", {"cabin_frames.txb", "cabin_frames_bumps.txb"}};
 inline const Surface cabinLeather{"COVERING_CABIN", {"cabin_leather.txb", "cabin_leather_bumps.txb"}, 60};
 
 } // namespace surfaces
@@ -20,11 +20,17 @@ using Outline = std::vector<std::pair<float, float>>; // along X and Y of each s
 // A surface along stations, each of which holds the outline.
 Shape Loft(const std::vector<N5mMatrix>& stations, const Outline& outline, float tile);
 
-// The front of a beam with worn edges: it hides its sides from the pilot.
-struct Beam {
-    float width, cut;
+// Beams are flat strips whose bevels are painted: a surface of a few pixels takes as long as a wide one. How
+// they look from one side to the other stands in these rows of the picture of frames.
+struct FrameRows {
+    static constexpr int PictureSize = 256;
+    float top, count;
 };
-std::vector<ModelPart::Covered> MakeBeam(const Line& path, const Beam& beam, bool isRing = false);
+inline constexpr FrameRows windowRows{8, 35}, beamRows{56, 32}, rimRows{104, 10};
+
+// It hides its sides from the pilot.
+std::vector<ModelPart::Covered> MakeBeam(const Line& path, float width, const FrameRows& rows = beamRows,
+                                         bool isRing = false);
 
 // One mesh for all that has the same surface: each takes time in every frame.
 void Join(std::vector<ModelPart::Covered>& shell, const std::vector<ModelPart::Covered>& more);

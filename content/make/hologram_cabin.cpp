@@ -153,7 +153,7 @@ std::vector<ModelPart::Covered> RadarRing() {
         const float angle = static_cast<float>(i) * std::numbers::pi_v<float> / 16;
         circle.push_back(stand.t + stand.x * (size * std::cos(angle)) + stand.y * (size * std::sin(angle)));
     }
-    return MakeBeam(circle, {0.016f, 0.005f}, true);
+    return MakeBeam(circle, 0.016f, beamRows, true);
 }
 
 void AddRadar(std::vector<ModelPart>& parts) {
@@ -200,8 +200,7 @@ ModelPart Cabin() {
     Join(shell, RadarRing());
     for (const BoardFacet* const facet : {&boardLeft, &boardRight}) { // where the board bends
         const float top = facet == &boardLeft ? 588.0f : 0, bottom = facet == &boardLeft ? 528.0f : 60;
-        Join(shell,
-             MakeBeam({facet->Find(top, 0, 0.006f), facet->Find(bottom, 322, 0.006f)}, {0.022f, 0.005f}));
+        Join(shell, MakeBeam({facet->Find(top, 0, 0.006f), facet->Find(bottom, 322, 0.006f)}, 0.022f));
     }
     shell.push_back({{"COVERING_CABIN", {"cabin_board.txb", "cabin_board_bumps.txb"}}, Board()});
     return {"Cabin", shell, parts, {}, {}};
