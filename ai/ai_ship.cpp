@@ -227,9 +227,9 @@ void AIShip::HeedAir() {
         Decelerate();
         ship.SetAfterburner(false);
     }
-    // In dense air nobody hangs still: he would fall.
-    if ((!ship.IsPlayer() || !tasks.empty()) && ship.GetExtraEngine().airDensity > dense &&
-        ship.altitude > 30 && ship.GetSpeed() < 5) {
+    // In dense air nobody hangs still: he would fall. Whoever wants down is on his way, or on a roof.
+    if ((!ship.IsPlayer() || !tasks.empty()) && !ship.GetEngine(EngineDown).on &&
+        ship.GetExtraEngine().airDensity > dense && ship.altitude > 30 && ship.GetSpeed() < 5) {
         ship.holdLevelRequest = true;
         ship.SetEngineOn(EngineUp, true);
     }

@@ -243,18 +243,21 @@ TEST_P(Flights, LandSoftlyOnRoofs) {
 
 // It holds them as they slide along it, so slowly that they would never reach its end.
 TEST_P(Flights, GetOffALedgeWhenLanding) {
-    Ship& ship = AddPilot("lander", At(0, 0, 0, Ground + 20), "'AutoLanding', {'Action' => 'Land'}");
+    Ship& ship = AddPilot("lander", At(0, 0, 0, Ground + 200), "'AutoLanding', {'Action' => 'Land'}");
     constexpr float slide = 1; // metres per second
     bool leaves = false;
     TVector<double> place = ship.GetPosition();
-    FlyAt(GetParam(), 5, [&] {
+    const auto hold = [&] {
         place.x += slide / GetParam();
         ship.SetPosition(place);
         ship.SetVelocity({slide, 0, 0});
         ship.GetEngine(EngineDown).current = 0;
         leaves = ship.GetEngine(EngineRight).current > 0;
         return !leaves;
-    });
+    };
+    FlyAt(GetParam(), 2, hold);
+    EXPECT_EQ(ship.GetEngine(EngineUp).current, 0) << "it would never come to rest";
+    FlyAt(GetParam(), 3, hold);
     EXPECT_TRUE(leaves);
 }
 
