@@ -204,8 +204,8 @@ void PaintFrames(const Path& folder) {
     frames.Bevel(window + 32, 3 + more, -1); // the seal of the glass
     frames.Bevel(beam - more, 7 + more, 1);
     frames.Bevel(beam + 25, 7 + more, -1);
-    frames.Bevel(rim - more, 5 + more, 1);
-    frames.Bevel(rim + 5, 5 + more, -1);
+    frames.Bevel(rim - more, 5 + more, 1.75f); // it glows from below
+    frames.Bevel(rim + 5, 5 + more, -0.6f);
     frames.Write(folder, "cabin_frames");
 }
 
