@@ -17,7 +17,8 @@ bool LightPaint::SetLook(N5tNode& mesh, const Look& look) const {
     IDirect3DTexture9* const picture = material->textures[0];
     effect->SetColor("Light", look.colour);
     effect->SetVector("Cell", {column * size, 1 - (row + 1) * size, size, 0});
-    effect->SetTechniqueByName(picture && look.halo > 0 ? "Halo" : "Plain");
+    const bool hasHalo = look.halo > 0 && picture && picture->GetLevelCount() > 1;
+    effect->SetTechniqueByName(hasHalo ? "Halo" : "Plain");
     effect->SetVector("Lines", {look.lines, linesOnScreen, begin, look.halo});
     effect->SetInt("Behind", look.covers ? D3DBLEND_INVSRCALPHA : D3DBLEND_ONE);
     effect->SetFloat("HasPicture", picture ? 1.0f : 0.0f);
