@@ -15,7 +15,6 @@
 #include "engine/gui/script_console.h"
 #include "engine/render/device.h"
 #include "engine/script/compiler.h"
-#include "engine/script/exception.h"
 #include "engine/script/print.h"
 #include "engine/script/vectors.h"
 #include "engine/script/vm.h"
@@ -25,6 +24,7 @@
 #include "game/input/action_bindings.h"
 #include "game/input/input_system.h"
 #include "game/net/session.h"
+#include "game/saved_file.h"
 #include "interiors/interior.h"
 #include "interiors/interior_menu.h"
 #include "interiors/subtitles.h"
@@ -194,15 +194,6 @@ private:
     MessageBoxHook before;
 };
 
-bool IsDamaged(const std::string& save) {
-    try {
-        ReadCompiledScript(ReadWholeFile(save).value_or(""), 0);
-        return false;
-    } catch (const N5cException&) {
-        return true;
-    }
-}
-
 void BeginMission(GameApp& game) {
     game.exchange = std::make_unique<ATS>();
     auto scenario = std::make_unique<RunningScenario>(game);
@@ -217,7 +208,7 @@ void ReadWorld(Start& start) {
     GameApp& game = start.game;
     const std::string& script = game.requests.startScript;
     start.isSaved = !script.empty() && FileExists(script) && IsCompiledScriptFile(script);
-    if (start.isSaved && IsDamaged(script)) {
+    if (start.isSaved && !IsSaveSound(script)) {
         start.failure = Localise("menu_game_damaged");
         return;
     }

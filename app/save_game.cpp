@@ -11,6 +11,7 @@
 #include "engine/sound/sound_system.h"
 #include "game/hud.h"
 #include "game/save_picture.h"
+#include "game/saved_file.h"
 #include "interiors/interior.h"
 #include "interiors/room.h"
 #include "mainmenu/page.h"
@@ -36,8 +37,9 @@
 #include <ctime>
 
 // A saved game is a compiled script that runs after the world's: the game's state, then what the list of
-// saved games shows, then a picture. It is written beside the old one, which is replaced when all has gone
-// well. The main thread only collects what goes into it: compiling takes time, and a disk may take seconds.
+// saved games shows, then a picture, then a sum. It is written beside the old one, which is replaced when all
+// has gone well. The main thread only collects what goes into it: compiling takes time, and a disk may take
+// seconds.
 
 namespace {
 
@@ -205,7 +207,7 @@ struct SavedGame {
     std::shared_ptr<IDirect3DSurface9> screen; // for the picture that lies beside it; may be null
 };
 
-// All three blocks. False when they could not be written: the old file stays.
+// All blocks. False when they could not be written: the old file stays.
 bool WriteBlocks(const SavedGame& game) {
     const std::string target = game.path + ".n5c";
     const auto compile = [&](const std::string& text, N5cBlobMap* blobs = nullptr) {
@@ -218,6 +220,7 @@ bool WriteBlocks(const SavedGame& game) {
     const std::size_t position = bytes.size() + blobs.PositionAt(0);
     bytes += frame;
     bytes.replace(position, game.picture.size(), game.picture);
+    bytes += MakeStateSum(bytes);
     return WriteWholeFile(target, bytes);
 }
 

@@ -6,6 +6,7 @@
 #include "engine/script/exception.h"
 #include "engine/script/values.h"
 #include "engine/script/vm.h"
+#include "game/saved_file.h"
 #include "platform/files.h"
 
 #include <algorithm>
@@ -118,7 +119,7 @@ std::vector<SaveEntry> FindSaves(const std::string& folder, bool textSavesLast) 
 
 std::string FindNewestSave(const std::string& folder) {
     for (const SaveEntry& save : FindSaves(folder, true))
-        if (save.compiled && !save.damaged)
+        if (save.compiled && !save.damaged && IsSaveSound(save.path))
             return save.path;
     return {};
 }
