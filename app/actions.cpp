@@ -180,6 +180,13 @@ void FreeAutopilot(const Call& call) {
         call.Ship().GetAI().CancelAllTasks();
 }
 
+// Whoever has chosen nothing means what the mission has marked.
+LiveObject* ChooseTarget(const Call& call) {
+    if (!GetSelectedWorldObject() && !GetSelectedWorldPoint())
+        SelectTarget(call.Ship(), TargetKey::Goal);
+    return GetSelectedObject();
+}
+
 // Whether it obeys or not is heard.
 void Answer(const Call& call, bool obeys) {
     if (!call.Ship().IsSystemWorking(AutopilotSystem)) {
@@ -199,7 +206,7 @@ void AnswerAboutTarget(const Call& call, bool obeys) {
 void FlyToSelected(const Call& call) {
     FreeAutopilot(call);
     AIShip& pilot = call.Ship().GetAI();
-    const LiveObject* object = GetSelectedObject();
+    const LiveObject* object = ChooseTarget(call);
     const SelectedWorldPoint* point = GetSelectedWorldPoint();
     AnswerAboutTarget(call, object ? pilot.StartFollow(*object) : point && pilot.FlyToPoint(point->position));
 }
@@ -221,7 +228,7 @@ void LandHere(const Call& call) {
 
 void FlyIntoSelected(const Call& call) {
     FreeAutopilot(call);
-    const LiveObject* object = GetSelectedObject();
+    const LiveObject* object = ChooseTarget(call);
     AnswerAboutTarget(call, object && call.Ship().GetAI().StartApproach(*object));
 }
 

@@ -247,8 +247,8 @@ int FlightMenu::OnInput(std::uint32_t type, std::int32_t index, float value) {
     return LetsGo(type) || (type == MouseWheel && !used);
 }
 
-// The key that opens the tasks closes them, and the one for steering closes whatever lies over the drawers.
-// All others are the ship's as long as time goes on.
+// The key that opens the tasks closes them, the one for steering closes whatever lies over the drawers, and the
+// menu's closes everything. All others are the ship's as long as time goes on.
 int FlightMenu::OnKey(std::uint32_t type, int scanCode) {
     const auto isFor = [&](int action) { return game.actionBindings->FindKeyForAction(action) == scanCode; };
     if (type == KeyDown && IsOpen(windows->info) && isFor(Action::ShowMissionTasks)) {
@@ -259,13 +259,15 @@ int FlightMenu::OnKey(std::uint32_t type, int scanCode) {
         Close();
         return IsPointing(game); // then the ship gets the mouse back
     }
+    if (type == KeyDown && opened && isFor(Action::MainMenu)) {
+        Close();
+        return 0;
+    }
     if (!opened || !stoppedTime)
         return 1;
     if (type == KeyDown) {
         if (isFor(Action::ScreenShot))
             game.requests.screenshot = true;
-        else if (isFor(Action::MainMenu))
-            return 1;
         else if (isFor(Action::Pause)) {
             Close();
             return 0;

@@ -17,6 +17,8 @@ void ShadedTexts::Write(float x, float y, DWORD colour, std::string_view text) {
         lines.push_back({x, y, colour, std::string(text)});
 }
 
+void ShadedTexts::Darken(const ScreenQuads::Shape& place) { grounds.Add(place); }
+
 void ShadedTexts::Draw() {
     N5fFont* const font = game.font.get();
     if (!font || lines.empty())

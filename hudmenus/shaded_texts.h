@@ -15,6 +15,7 @@ public:
     explicit ShadedTexts(RunningGame& game);
 
     void Write(float x, float y, DWORD colour, std::string_view text); // parts of the screen
+    void Darken(const ScreenQuads::Shape& place); // below all of them, for a long list
     void Draw();                                                       // all that was written since
 
 private:

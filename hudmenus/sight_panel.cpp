@@ -272,8 +272,11 @@ void SightPanel::DrawWeapon(const Weapon& weapon, float y) {
 }
 
 void SightPanel::DrawHelp() {
-    const float line = game.font ? game.font->GetHeight() : 0;
-    float y = 0.02f + 3 * line; // below the messages
+    if (!game.font)
+        return;
+    const float line = game.font->GetHeight();
+    const float top = 0.02f + 3 * line; // below the messages
+    float y = top, left = layout.keyNames.x, right = layout.keyTitles.x;
     const float room = layout.keyNames.y - y,
                 row = std::min(line * 1.2f, room / static_cast<float>(std::size(HelpRows)));
     for (const auto& [action, withModifier] : HelpRows) {
@@ -286,6 +289,11 @@ void SightPanel::DrawHelp() {
             input = game.actionBindings->GetShortInputName(Action::ModifyKey) + "+" + input;
         Write(layout.keyNames.x, y, input, ValueColour, true);
         Write(layout.keyTitles.x, y, title, DimColour);
+        left = std::min(left, layout.keyNames.x - game.font->GetTextWidth(input));
+        right = std::max(right, layout.keyTitles.x + game.font->GetTextWidth(title));
         y += row;
     }
+    constexpr float edge = 1.35f; // where it fades
+    texts.Darken({(left + right) / 2, (top + y) / 2, (right - left) * edge,
+                  (y - top) * edge / ScreenQuads::Aspect, 0, DevMakeColor(0, 0, 0, 150)});
 }

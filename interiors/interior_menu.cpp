@@ -185,6 +185,13 @@ int InteriorMenu::TakeInput(std::uint32_t type, std::int32_t index, float value)
     if ((type == MousePressed + left || type == MousePressed + right) && !FindWindowAtCursor())
         roomHasMouse = true;
 
+    if (type == KeyDown && HasOpenWindow() &&
+        index == game.actionBindings->FindKeyForAction(Action::MainMenu)) {
+        CloseShop();
+        pages.Close();
+        return 0;
+    }
+
     InteriorRoom* const room = interior->GetCurrentRoom();
     const bool isFree = !room || room->IsFree();
     if (room && (roomHasMouse || !isFree || (isKey && room->talk.IsTalking())))

@@ -267,3 +267,9 @@ RoomMenuSystem::RoomMenuSystem(RunningGame& game, N5wWindow& gui)
 bool RoomMenuSystem::IsOpen() const {
     return shop->IsVisible() || hangar->IsVisible() || exchange->IsVisible();
 }
+
+void RoomMenuSystem::Close() {
+    for (RoomMenu* page : {shop, hangar, exchange})
+        if (page->IsVisible())
+            page->OnCommand(RoomMenu::Exit);
+}

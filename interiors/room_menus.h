@@ -43,6 +43,7 @@ class RoomMenuSystem {
 public:
     RoomMenuSystem(RunningGame& game, N5wWindow& gui); // the pages belong to the GUI
     bool IsOpen() const;
+    void Close();
 
 private:
     N5fFont font;

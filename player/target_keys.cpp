@@ -69,6 +69,8 @@ bool Fits(TargetKey key, const ShipTarn& ship, const LiveObject& object, const d
         const auto* leader = dynamic_cast<const Ship*>(&object);
         return record.Hostility == Friend && leader && Wing::FindLedBy(*leader);
     }
+    case TargetKey::Goal: // what a mission has marked
+        return record.flags & dmLocationObject::SelectedBold;
     }
     return false;
 }

@@ -3,7 +3,7 @@
 class ShipTarn;
 
 // The keys that choose the nearest target of a sort. Without one nothing changes.
-enum class TargetKey { Enemy, EnemyPart, Attacker, EnemyCruiser, FriendlyDock, WingLeader };
+enum class TargetKey { Enemy, EnemyPart, Attacker, EnemyCruiser, FriendlyDock, WingLeader, Goal };
 
 void SelectTarget(ShipTarn& ship, TargetKey key);
 

@@ -46,8 +46,8 @@ TEST(Rooms, AreEnteredSeenAndLeft) {
                       EXPECT_TRUE(game.hud->menu->IsMenuActive()) << service;
                       player.Wait(3);
                       player.Photograph(std::string("hangar_") + service[0] + ".png");
-                      player.Click(*FindButton(game.hud->menu->GetHudSystem(), "Close"));
-                      EXPECT_FALSE(game.hud->menu->IsMenuActive()) << service;
+                      player.Press(Player::Escape);
+                      EXPECT_FALSE(game.hud->menu->IsMenuActive() || game.menu) << service;
                   }
                   for (const auto& [caption, room] :
                        {std::pair{"The Last Airlock", "Harbour_Bar"}, {"Second Hand", "Harbour_Shop"}}) {

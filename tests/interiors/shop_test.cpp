@@ -105,6 +105,9 @@ TEST(Shop, IsOpenedByItsTerminal) {
                   InjectInput(InputKind::Keyboard, Player::Right, 0);
                   EXPECT_TRUE(FindButton(menu, "Take off")); // the rooms are listed again
                   game.interiorMenu->Show();
+                  player.Press(Player::Escape);
+                  EXPECT_FALSE(game.interiorMenu->IsShown() || game.menu) << "one window at a time";
+                  game.interiorMenu->Show();
                   harbour->GoToRoom(1, 1, true); // as a script may
                   WaitForRoom(player, "Harbour_Bar");
                   EXPECT_FALSE(game.interiorMenu->IsShown());

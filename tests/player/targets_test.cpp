@@ -99,6 +99,9 @@ TEST_F(Seat, ChoosesTargetsAndTheirParts) {
     SelectTarget(ship, TargetKey::FriendlyDock);
     EXPECT_EQ(selected(), Selection(station, 1)) << "there is none";
     theirs.SetSelectedBold(); // a mission has marked it
+    SelectTarget(ship, TargetKey::Goal);
+    EXPECT_EQ(selected(), Selection(&theirs, -1));
+    SelectWorldObject(station);
     SelectTargetByCursor(ship);
     EXPECT_EQ(selected(), Selection(station, -1));
     pirate.SetPosition(ahead(950));
