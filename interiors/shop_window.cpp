@@ -204,13 +204,13 @@ void ShopWindow::Deal(bool buys) {
     if (!trade)
         return;
     const int row = (buys ? stock : owned)->GetSelection();
-    if (buys && category == Trade::Ships)
-        return ChangeShip(*trade, row);
     const std::vector<Trade::Row> rows = buys ? trade->ListStock(category) : trade->ListOwned(category);
     if (row >= static_cast<int>(rows.size())) // a script has taken it meanwhile
         return ShowCategory(category);
-    if (!buys && row >= 0 && AsksFirst(rows[static_cast<std::size_t>(row)].name))
+    if (row >= 0 && AsksFirst(rows[static_cast<std::size_t>(row)].name, buys))
         return;
+    if (buys && category == Trade::Ships)
+        return ChangeShip(*trade, row);
     const Trade::Answer answer = buys ? trade->Buy(category, row) : trade->Sell(category, row);
     message->SetText(answer == Trade::NoMoney   ? Localise("hud_shop_no_money")
                      : answer == Trade::NoPort  ? Localise("hud_shop_no_port")
@@ -230,15 +230,23 @@ void ShopWindow::Deal(bool buys) {
     SelectOnly(*(buys ? stock : owned), buys ? trade->ListStock(category) : trade->ListOwned(category), name);
 }
 
-// Somebody may be waiting for what the shop pays nothing for. Whoever wants to leave it here all the same
-// clicks once more.
-bool ShopWindow::AsksFirst(const N5String& sold) {
-    const dmEquipmentInfo* const type = game.world->FindEquipment(sold);
-    if (!type || Trade::GetSalePrice(*type) > 0 || std::exchange(askedAbout, sold) == sold) {
+// Somebody may be waiting for what the shop pays nothing for, and who changes his ship pays twice to have the
+// old one back. Whoever wants to go on all the same clicks once more.
+bool ShopWindow::AsksFirst(const N5String& name, bool buys) {
+    const dmEquipmentInfo* const type = game.world->FindEquipment(name);
+    const dmEquipmentInfo* const own = game.playerShip->GetShipRecord()->typeRecord;
+    std::string question;
+    if (type && own && buys && category == Trade::Ships) {
+        const std::int64_t wayBack = std::int64_t(Trade::GetPrice(*own)) - Trade::GetSalePrice(*type);
+        question = FillIn(Localise("hud_shop_ship_asks"), std::to_string(std::max<std::int64_t>(wayBack, 0)));
+    } else if (type && !buys && Trade::GetSalePrice(*type) == 0) {
+        question = Localise("hud_shop_earns_nothing");
+    }
+    if (question.empty() || std::exchange(askedAbout, name) == name) {
         askedAbout = "";
         return false;
     }
-    message->SetText(Localise("hud_shop_earns_nothing"));
+    message->SetText(question);
     return true;
 }
 

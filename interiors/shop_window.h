@@ -42,7 +42,7 @@ private:
     void ShowRepairPrice(std::uint32_t price) const;
     std::string DescribePrice(const dmEquipmentInfo& type, bool isOwned) const;
     void Deal(bool buys);
-    bool AsksFirst(const N5String& sold);
+    bool AsksFirst(const N5String& name, bool buys);
     void SelectOnly(N5wListBox& list, const std::vector<Trade::Row>& rows, const N5String& name);
     void ChangeShip(Trade& trade, int row);
     void Repair();

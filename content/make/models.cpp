@@ -41,7 +41,9 @@ void MakeModels(const Path& game) {
     for (const ModelPart& model :
          {Launcher("WingPods", 2, 2, 2.2f, 0.13f), Launcher("WingRacks", 1, 2, 3.2f, 0.24f)})
         WriteBytes(game / "Models" / "Launchers" / (model.name + ".n5t"), WriteModel(model));
-    for (const ModelPart& model : {BeamGun(), BoltGun(), Device()})
+    std::vector<ModelPart> wares = Upgrades();
+    wares.insert(wares.end(), {BeamGun(), BoltGun()});
+    for (const ModelPart& model : wares)
         WriteBytes(game / "Models" / "Wares" / (model.name + ".n5t"), WriteModel(model));
     WriteBytes(game / "Models" / "Cabin" / "Buttons.n5t", WriteModel(ButtonCabin()));
     WriteBytes(game / "Models" / "Towers" / "ShipTower" / "tower_inside.n5t", WriteModel(TowerInside()));

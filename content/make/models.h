@@ -76,6 +76,6 @@ ModelPart Launcher(const char* name, int rows, int columns, float length, float 
 ModelPart FieldCorner();
 ModelPart GoalPost();
 ModelPart GameBall();
-ModelPart BeamGun(); // as shops show it, and the next two
+ModelPart BeamGun(); // as shops show it, and the next one
 ModelPart BoltGun();
-ModelPart Device();
+std::vector<ModelPart> Upgrades(); // for ships, as shops show them

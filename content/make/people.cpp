@@ -185,6 +185,26 @@ constexpr Look Looks[] = {
      1,
      Look::Long,
      false},
+    {"Nell",
+     {190, 138, 108, 40},
+     {136, 52, 40, 40},
+     {38, 40, 44, 40},
+     {96, 84, 66, 40},
+     {166, 76, 76, 40},
+     {78, 104, 84, 220},
+     1.06f,
+     Look::Long,
+     false},
+    {"Hob",
+     {150, 104, 78, 40},
+     {110, 104, 98, 40},
+     {120, 96, 60, 40},
+     {50, 60, 72, 40},
+     {122, 66, 60, 40},
+     {64, 60, 50, 220},
+     1.16f,
+     Look::Short,
+     true},
     {"Unknown", // whoever calls without a picture
      {96, 104, 112, 40},
      {60, 66, 74, 40},
@@ -571,17 +591,21 @@ std::string WritePerson(const Look& look, const std::vector<Surface>& body) {
 
 // ---- Movements: how far bones are turned at some moments, in degrees about x, y and z
 
+using Turns = std::vector<std::pair<Bone, N5mVector>>;
 struct Pose {
-    float time;                                    // seconds
-    std::vector<std::pair<Bone, N5mVector>> turns; // both eyes turn as the left one
+    float time;  // seconds
+    Turns turns; // both eyes turn as the left one
 };
-// Whoever does nothing has one hand in the other.
-const std::vector<std::pair<Bone, N5mVector>> AtRest = {
+// Whoever does nothing has one hand in the other, or lets his arms hang.
+const Turns AtRest = {
     {ArmL, {-7, 7, -27}}, {ForearmL, {64, 9, -39}}, {ArmR, {-4, -6, 25}}, {ForearmR, {68, -6, 38}}};
-const struct {
+const Turns Hanging = {
+    {ArmL, {4, 0, -3}}, {ForearmL, {16, 0, -4}}, {ArmR, {-5, 0, 4}}, {ForearmR, {22, 0, 6}}};
+const struct Movement {
     const char* name;
     std::vector<Pose> poses;
     std::vector<float> blinks; // seconds
+    const Turns& rest = AtRest;
 } Movements[] = {
     {"idle",
      {{0, {}},
@@ -601,6 +625,15 @@ const struct {
       {2.8f, {{Head, {-2, 0, -22}}, {Chest, {0, 0, -4}}}},
       {3.6f, {}}},
      {0.35f, 2.3f}},
+    {"wait",
+     {{0, {}},
+      {2, {{Chest, {0, 0, 3}}, {Head, {2, 0, 14}}, {EyeL, {0, 0, 6}}}},
+      {4.2f, {{Chest, {-1, 1, 3}}, {Head, {4, 2, 12}}}},
+      {4.8f, {{Head, {6, 0, -10}}, {EyeL, {-6, 0, -8}}}},
+      {6.5f, {{Chest, {-1, -1, -2}}, {Head, {8, 0, -12}}}},
+      {8, {}}},
+     {1.4f, 4.5f, 7},
+     Hanging},
     {"talk",
      {{0, {}},
       {0.5f,
@@ -633,21 +666,22 @@ const struct {
      {1.3f, 3}},
 };
 
-N5mVector GetTurn(const Pose& pose, Bone bone) {
-    for (const auto* turns : {&pose.turns, &AtRest})
+N5mVector GetTurn(const Pose& pose, const Turns& rest, Bone bone) {
+    for (const Turns* turns : {&pose.turns, &rest})
         for (const auto& [turned, angles] : *turns)
             if (turned == (bone == EyeR ? EyeL : bone))
                 return angles;
     return {};
 }
 
-N5mVector GetTurn(const std::vector<Pose>& poses, Bone bone, float time) {
+N5mVector GetTurn(const Movement& movement, Bone bone, float time) {
+    const auto& [name, poses, blinks, rest] = movement;
     const auto next = std::ranges::find_if(poses, [time](const Pose& pose) { return pose.time >= time; });
     if (next == poses.begin())
-        return GetTurn(*next, bone);
+        return GetTurn(*next, rest, bone);
     const Pose& before = *std::prev(next);
     const float part = (time - before.time) / (next->time - before.time);
-    return GetTurn(before, bone) * (1 - part) + GetTurn(*next, bone) * part;
+    return GetTurn(before, rest, bone) * (1 - part) + GetTurn(*next, rest, bone) * part;
 }
 
 std::string Number(float number) {
@@ -656,7 +690,8 @@ std::string Number(float number) {
     return text;
 }
 
-std::string WriteMovement(const std::vector<Pose>& poses, const std::vector<float>& blinks) {
+std::string WriteMovement(const Movement& movement) {
+    const auto& [name, poses, blinks, rest] = movement;
     constexpr float closing = 0.06f, opening = 0.14f; // seconds
     constexpr N5mVector closed{-52, 0, 0};
     std::vector<float> times;
@@ -675,7 +710,7 @@ std::string WriteMovement(const std::vector<Pose>& poses, const std::vector<floa
                 continue;
             const bool isClosed = bone == Lids && std::ranges::find(blinks, time) != blinks.end();
             const N5mVector angles =
-                (isClosed ? closed : GetTurn(poses, Bone(bone), time)) * (3.14159265f / 180);
+                (isClosed ? closed : GetTurn(movement, Bone(bone), time)) * (3.14159265f / 180);
             const N5mQuaternion q = N5mQuaternion::FromAngles(angles.x, angles.y, angles.z);
             const N5mVector place = PlaceInParent(bone);
             text += std::string(Bones[bone].name) + ",";
@@ -718,7 +753,7 @@ void MakePeople(const Path& game) {
         WriteBytes(game / "Models" / "People" / (name + ".tga"), PaintTints(body));
         WriteBytes(game / "Models" / "People" / (name + "Face.tga"), PaintFace(look.skin));
     }
-    for (const auto& [name, poses, blinks] : Movements)
-        WriteBytes(game / "Anim" / (std::string(name) + ".N5A"), WriteMovement(poses, blinks));
+    for (const Movement& movement : Movements)
+        WriteBytes(game / "Anim" / (std::string(movement.name) + ".N5A"), WriteMovement(movement));
     WriteBytes(game / "LipSync" / "face.mim", WriteMouth());
 }

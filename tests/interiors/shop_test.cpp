@@ -130,6 +130,8 @@ TEST(Shop, ChangesShips) {
                   ClickRow(player, *FindList(ShopWindow::SelectStock), 0);
                   player.Photograph("shop_ships.png");
                   player.Click(*FindButton(menu, "Buy"));
+                  EXPECT_EQ(game.playerShip->GetShipRecord()->Model, "Ship Kestrel") << "he is asked first";
+                  player.Click(*FindButton(menu, "Buy"));
                   EXPECT_EQ(game.playerShip->GetShipRecord()->Model, "Ship Scorpion");
                   player.Click(*FindButton(menu, "Close"));
                   player.Click(*FindButton(menu, "Hangar"));
