@@ -68,7 +68,7 @@ bool DiscreteAttack::Step() {
     return false;
 }
 
-float DiscreteAttack::GetLeastSpeed() const { return 0.4f * GetShip().GetEngine(FwdPlanetary).maximum; }
+float DiscreteAttack::GetLeastSpeed() const { return 0.2f * GetShip().GetEngine(FwdPlanetary).maximum; }
 
 // ---- Weapons
 

@@ -190,6 +190,7 @@ class Attack final : public Move {
             Brake();
     }
 
+    // As fast as the target. Whoever has it before him keeps his guns on it, beside it he would hit nothing.
     void KeepUp() const {
         const auto* target = dynamic_cast<const PhysicalObject*>(attack.GetTarget());
         if (!target) {
@@ -197,7 +198,8 @@ class Attack final : public Move {
             return Brake();
         }
         constexpr float ahead = 100; // metres
-        const N5mVector course = target->GetSpeed() > 0.001f ? target->GetVelocity() : GetWayToTarget();
+        const bool turnsAfterIt = target->GetSpeed() > 0.001f && !Sees().inAiView;
+        const N5mVector course = turnsAfterIt ? target->GetVelocity() : GetWayToTarget();
         const AIShipTask::Way way = FlyAlong(WithLength(course, ahead));
         const float slower = target->GetSpeed() - GetShip().GetSpeed();
         const bool isStraight = GetNose().DotWith(way.heading) > Straight;

@@ -162,6 +162,41 @@ TEST_F(Fights, EscortsForgiveStrayShotsOfTheirOwnSide) {
     EXPECT_EQ(static_cast<const DiscreteAttack&>(*escort.GetAI().GetTask(0)).GetTarget(), nullptr);
 }
 
+// However he flies who doesn't fight back.
+TEST_F(Fights, ThreeRaidersAreADanger) {
+    field->game.clock.fixedStep = 0.05f;
+    struct {
+        float speed, turn; // metres and radians per second
+    } const ways[] = {{40, 0}, {200, 0}, {100, 0.5f}, {200, 0.5f}};
+    for (const auto& way : ways) {
+        std::vector<double> times;
+        for (std::uint32_t seed = 1; seed <= 3; ++seed) {
+            SeedRandom(seed);
+            Ship& target = field->Add("Ship Kestrel", "Target", Friend, field->At(0, 0, 0));
+            std::vector<Ship*> raiders;
+            for (int i = 0; i < 3; ++i) {
+                raiders.push_back(
+                    &field->Add("Ship Scorpion", ("Raider " + std::to_string(i)).c_str(), Enemy,
+                                field->At(400 * i - 400, 100 * i, 2500),
+                                "'AvoidCollision', {}, 'DiscreteAttack', {'Target' => 'Target'}", 1));
+                field->Turn(*raiders.back());
+            }
+            float heading = 0;
+            times.push_back(field->Fight(200, [&] {
+                heading += way.turn * field->game.clock.fixedStep;
+                target.SetOrientation(N5mQuaternion().SetAxisAngle({0, 1, 0}, heading));
+                target.SetVelocity(ToWorld(target.GetOrientation(), {0, 0, way.speed}));
+                return target.IsExploded();
+            }));
+            field->Remove(target);
+            for (Ship* raider : raiders)
+                field->Remove(*raider);
+        }
+        std::ranges::sort(times);
+        EXPECT_LT(times[1], 65) << way.speed << " m/s, " << way.turn;
+    }
+}
+
 // He who must turn after his target goes on flying.
 TEST_F(Fights, NobodyHangsStill) {
     field->Add("Ship Mule", "Target", Friend, field->At(0, 0, -330));
