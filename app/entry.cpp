@@ -192,6 +192,7 @@ int RunProgram(const std::string& commandLine, const std::function<void()>& afte
     }
     if (!FindContent())
         return CouldNotStart;
+    UseLargePages();
     StringTable texts;
     texts.Load("english.lng");
     ShowCursor(false);

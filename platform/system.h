@@ -48,7 +48,10 @@ struct MachineFacts {
 MachineFacts& Machine();
 
 // Memory that was never used before is slow to use, on virtual machines most of all: a large texture of 25 MB
-// takes up to 100 ms there. So the calling thread gets some to keep. For the time of a loading screen.
+// takes up to 100 ms there in pages of the usual size. The main thread gets large ones from now on, and gives
+// none back.
+void UseLargePages();
+// It gets some at once, to keep. For the time of a loading screen.
 void KeepMemoryReady();
 
 // The user's documents folder, without a separator at its end.

@@ -1,14 +1,27 @@
 #include "platform/system.h"
 
 #include <malloc.h>
+#include <sys/mman.h>
+#include <unistd.h>
 
 #include <array>
 #include <cstdlib>
 
-void KeepMemoryReady() {
-    constexpr int mebibyte = 1 << 20, page = 4096;
+static constexpr int mebibyte = 1 << 20, page = 4096;
+
+void UseLargePages() {
+    constexpr int ahead = 1024 * mebibyte;    // of addresses, which cost nothing
     mallopt(M_MMAP_THRESHOLD, 32 * mebibyte); // the most there is
-    mallopt(M_TRIM_THRESHOLD, 128 * mebibyte);
+    mallopt(M_TRIM_THRESHOLD, ahead + 128 * mebibyte);
+    mallopt(M_TOP_PAD, ahead);
+    auto* const begin = static_cast<char*>(sbrk(0));
+    void* volatile block = std::malloc(16 * mebibyte); // the heap grows, unless a compiler leaves this out
+    std::free(block);
+    const auto length = static_cast<char*>(sbrk(0)) - begin;
+    madvise(begin, static_cast<std::size_t>(length), MADV_HUGEPAGE);
+}
+
+void KeepMemoryReady() {
     std::array<void*, 4> blocks;
     for (void*& block : blocks) {
         constexpr int size = 16 * mebibyte;
