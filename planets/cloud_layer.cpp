@@ -2,6 +2,7 @@
 
 #include "effects/smoke_veil.h"
 #include "engine/core/random.h"
+#include "engine/render/frustum.h"
 #include "engine/render/state_scope.h"
 #include "engine/render/texture_loading.h"
 #include "planets/globe.h"
@@ -20,14 +21,6 @@ constexpr double SeenFully = 6000, HighestCamera = 10000; // metres over the sea
 constexpr std::size_t MostPuffs = 2500;                   // puffs
 constexpr float Cut = 0.9f;                   // of a puff's picture: there is nothing at its edges
 constexpr int Kinds = 15, PictureColumns = 4; // of clouds, and of puffs in the picture
-
-IndexBufferHolder MakePuffIndices() {
-    std::vector<std::uint16_t> indices;
-    for (std::size_t puff = 0; puff < MostPuffs; ++puff)
-        for (const std::size_t corner : {0, 1, 2, 0, 2, 3})
-            indices.push_back(static_cast<std::uint16_t>(4 * puff + corner));
-    return MakeIndexBuffer(indices);
-}
 
 struct Axes {
     TVector<double> east, north;
@@ -71,7 +64,7 @@ CloudLayer::CloudLayer(const std::string& folder, const GroundMap& map, double r
     , shaders(ShaderPair::FromFiles("vsh\\land.vsh", "psh\\cloud_layer.psh", LandVertexLayout))
     , picture(LoadTextureFileAs("Resources\\clouds\\cloud.tga", ImageARGB32, 0))
     , vertices(MakeVertexBuffer(std::vector<LandVertex>(4 * MostPuffs)))
-    , indices(MakePuffIndices())
+    , indices(MakeQuadIndices(MostPuffs))
     , mist(folder + "CloudsVT.bmp") {
     Random random(814);
     const auto chance = [&] { return static_cast<float>(random.Next()) / Random::Max; };
@@ -151,6 +144,9 @@ void CloudLayer::LayCorners(const BodyView& view, const TVector<double>& origin)
     const Axes axes = AxesAt(up);
     const std::vector<Seen> seen = FindSeen(camera, origin);
     const N5mVector eye = (camera - origin).ToFloat(), above = up.ToFloat();
+    N5tFrustum frustum;
+    frustum.Build(view.toEye, view.projection, true);
+    constexpr std::uint8_t withoutDepth = 0x30; // floats tell nothing of the far plane
     std::vector<LandVertex> corners;
     corners.reserve(4 * seen.size());
     for (const auto& [place, distance, placed] : seen) {
@@ -170,6 +166,9 @@ void CloudLayer::LayCorners(const BodyView& view, const TVector<double>& origin)
         N5mVector before;
         (place - eye).TransformDirection(before, view.toEye);
         SmokeVeil::AddPuff(before, 2 * Cut * puff->size, part);
+        constexpr float corner = std::numbers::sqrt2_v<float> * Cut;
+        if (!frustum.TestSphere((place - eye) * 0.001f, corner * puff->size * 0.001f, withoutDepth))
+            continue;
         const PuffLight light(view, above.DotWith(view.towardsSun) +
                                         place.DotWith(view.towardsSun) / static_cast<float>(radius));
         const float left = static_cast<float>(puff->picture % PictureColumns) / PictureColumns,
@@ -190,12 +189,13 @@ void CloudLayer::LayCorners(const BodyView& view, const TVector<double>& origin)
             corner.leaning = colour.z;
         }
     }
-    count = static_cast<UINT>(seen.size());
+    count = static_cast<UINT>(corners.size() / 4);
     if (count == 0)
         return;
     void* data = nullptr;
-    DevLockBuffer(vertices.get(), data);
-    std::memcpy(data, corners.data(), corners.size() * sizeof(LandVertex));
+    const std::size_t length = corners.size() * sizeof(LandVertex);
+    DevLockBuffer(vertices.get(), data, 0, static_cast<UINT>(length));
+    std::memcpy(data, corners.data(), length);
     DevUnlockBuffer(vertices.get());
 }
 

@@ -166,8 +166,8 @@ void Forest::MakeDetails(const TVector<double>& camera, int budget) {
     for (auto& [cell, grove] : groves) {
         const double distance = (grove.origin - camera).Length();
         if (distance > until)
-            grove.layers[Grove::Details].reset();
-        if (distance > from || grove.layers[Grove::Details] || grove.trees.empty() || budget-- <= 0)
+            grove.layers[Grove::Details] = {};
+        if (distance > from || !grove.layers[Grove::Details].empty() || grove.trees.empty() || budget-- <= 0)
             continue;
         grove.Make(Grove::Details, file);
     }

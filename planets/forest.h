@@ -9,6 +9,7 @@
 #include "planets/plot.h"
 
 #include <map>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -56,6 +57,7 @@ private:
     void DrawShadows(const BodyView& view, const std::vector<Seen>& groups);
     // One part of the trees that are not farther away, with the shaders that are bound.
     void DrawLayer(const BodyView& view, const std::vector<Seen>& groups, Grove::Layer layer, double reach);
+    void DrawQuads(std::span<const Grove::Vertex> drawn);
     void SetLight(const BodyView& view) const;
     void MakeWay(const BodyView& view, const TVector<double>& shown) const;
 
@@ -65,7 +67,8 @@ private:
     const ForestFile file;
     TextureHolder trees, sprites;
     ShaderPair treeShaders, billboardShaders, shadowShaders;
-    IndexBufferHolder indices; // of what is drawn, anew each time
+    VertexBufferHolder corners; // of what is drawn, anew each time
+    IndexBufferHolder indices;
     std::map<GlobeCells::Cell, Grove> groves;
     std::vector<Seen> seen; // of the picture that was begun last
     float stretch = 1;      // of the distances at which trees are seen

@@ -2,6 +2,7 @@
 #include "engine/render/frustum.h"
 #include "planets/forest.h"
 #include "planets/haze.h"
+#include "planets/land_shader.h"
 #include "planets/picture_pass.h"
 
 #include <algorithm>
@@ -14,7 +15,7 @@ namespace {
 constexpr double GroveSize = 110, TreeSize = 20; // metres, from the middle on
 constexpr double ShadowsTo = 330, HazeAt = 1600;
 constexpr float SteepFrom = 0.42f; // from there on one sees crowns from above
-constexpr UINT MostIndices = 1u << 18;
+constexpr std::size_t MostQuads = 1u << 15, MostIndexed = 1u << 14; // the latter in 16 bits
 
 N5tFrustum MakeFrustum(const BodyView& view) {
     // The planets' far plane is too far away to tell anything in floats.
@@ -62,52 +63,50 @@ std::vector<Forest::Seen> Forest::FindSeen(const BodyView& view) const {
     return seen;
 }
 
+// All in one draw: a small one for each grove would take longer than to bring their corners along.
 void Forest::DrawLayer(const BodyView& view, const std::vector<Seen>& groups, Grove::Layer layer,
                        double reach) {
-    if (!(layer == Grove::Trunks ? trees : sprites))
+    if (!(layer == Grove::Trunks ? trees : sprites) || groups.empty())
         return;
-    std::vector<std::uint16_t> numbers;
-    std::vector<UINT> ends;
-    const auto quads = static_cast<std::size_t>(Grove::Quads[layer]);
+    const Seen& nearest = groups[0];
+    const auto perTree = 4 * static_cast<std::ptrdiff_t>(Grove::Quads[layer]);
+    std::vector<Grove::Vertex> drawn;
     for (const Seen& each : groups) {
-        for (const std::size_t tree : each.trees)
-            if (each.grove->layers[layer] &&
-                (each.place + each.grove->trees[tree].foot).LengthSquared() < reach * reach)
-                for (std::size_t quad = tree * quads; quad < (tree + 1) * quads; ++quad)
-                    for (const std::size_t corner : {0, 1, 2, 0, 2, 3})
-                        numbers.push_back(static_cast<std::uint16_t>(4 * quad + corner));
-        ends.push_back(static_cast<UINT>(numbers.size()));
+        const std::vector<Grove::Vertex>& own = each.grove->layers[layer];
+        const N5mVector beside = each.place - nearest.place;
+        for (const std::size_t tree : each.trees) {
+            if (own.empty() || (each.place + each.grove->trees[tree].foot).LengthSquared() >= reach * reach)
+                continue;
+            const auto first = own.begin() + perTree * static_cast<std::ptrdiff_t>(tree);
+            for (auto corner = first; corner != first + perTree; ++corner)
+                drawn.emplace_back(*corner).foot += beside;
+        }
     }
-    if (!indices) {
-        IDirect3DIndexBuffer9* buffer = nullptr;
-        DevCreateIndexBuffer(MostIndices * sizeof numbers[0], buffer);
-        indices.reset(buffer);
-    }
-    numbers.resize(std::min<std::size_t>(numbers.size(), MostIndices));
-    void* data = nullptr;
-    if (numbers.empty() ||
-        FAILED(DevLockBuffer(indices.get(), data, 0, static_cast<UINT>(numbers.size() * sizeof numbers[0]))))
+    drawn.resize(std::min(drawn.size(), 4 * MostQuads));
+    if (drawn.empty())
         return;
-    std::memcpy(data, numbers.data(), numbers.size() * sizeof numbers[0]);
-    DevUnlockBuffer(indices.get());
+    SetVertexMatrix(0, MakeClipMatrix(PlaceLand(view, nearest.grove->origin), view.projection));
+    const float origin[4] = {nearest.place.x, nearest.place.y, nearest.place.z, 0};
+    DevSetVertexShaderConstants(4, origin, 1);
+    DrawQuads(drawn);
+}
+
+void Forest::DrawQuads(std::span<const Grove::Vertex> drawn) {
+    if (!corners) {
+        corners = MakeVertexBuffer(std::vector<Grove::Vertex>(4 * MostQuads));
+        indices = MakeQuadIndices(MostIndexed);
+    }
+    void* data = nullptr;
+    if (FAILED(DevLockBuffer(corners.get(), data, 0, static_cast<UINT>(drawn.size_bytes()))))
+        return;
+    std::memcpy(data, drawn.data(), drawn.size_bytes());
+    DevUnlockBuffer(corners.get());
     DevSetIndexBuffer(indices.get());
-    UINT from = 0;
-    for (std::size_t i = 0; i < groups.size(); ++i) {
-        const UINT end = std::min(ends[i], MostIndices), count = end - from;
-        if (count == 0)
-            continue;
-        const Grove& grove = *groups[i].grove;
-        TVector<double> placed;
-        (grove.origin * 0.001 - view.camera).TransformPoint(placed, view.toEye);
-        const N5mMatrix place{view.toEye.x * 0.001f, view.toEye.y * 0.001f, view.toEye.z * 0.001f,
-                              placed.ToFloat()};
-        SetVertexMatrix(0, MakeClipMatrix(place, view.projection));
-        const float origin[4] = {groups[i].place.x, groups[i].place.y, groups[i].place.z, 0};
-        DevSetVertexShaderConstants(4, origin, 1);
-        DevGetDevice()->SetStreamSource(0, grove.layers[layer].get(), 0, sizeof(Grove::Vertex));
-        DevDrawIndexed(D3DPT_TRIANGLELIST, 0, static_cast<UINT>(4 * quads * grove.trees.size()), from,
-                       count / 3);
-        from = end;
+    for (std::size_t from = 0; from < drawn.size(); from += 4 * MostIndexed) {
+        const std::size_t count = std::min(drawn.size() - from, 4 * MostIndexed);
+        DevGetDevice()->SetStreamSource(0, corners.get(), static_cast<UINT>(from * sizeof(Grove::Vertex)),
+                                        sizeof(Grove::Vertex));
+        DevDrawIndexed(D3DPT_TRIANGLELIST, 0, static_cast<UINT>(count), 0, static_cast<UINT>(count / 2));
     }
     DevSetIndexBuffer(nullptr);
 }

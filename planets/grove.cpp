@@ -97,11 +97,11 @@ private:
 } // namespace
 
 void Grove::Make(Layer layer, const ForestFile& file) {
-    if (layers[layer] || trees.empty())
+    std::vector<Vertex>& vertices = layers[layer];
+    if (!vertices.empty())
         return;
     const auto quads = static_cast<std::size_t>(Quads[layer]);
     Planter planter(file, origin);
-    std::vector<Vertex> vertices;
     vertices.reserve(trees.size() * quads * 4);
     for (const Tree& tree : trees) {
         planter.ChooseTree(tree, layer == Details ? std::min(tree.range, DetailRange) : tree.range);
@@ -111,5 +111,4 @@ void Grove::Make(Layer layer, const ForestFile& file) {
                 vertices.push_back(quad ? planter.Plant((*quad)[corner]) : Vertex());
         }
     }
-    layers[layer] = MakeVertexBuffer(vertices);
 }

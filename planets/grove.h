@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/render/static_buffers.h"
+#include "engine/render/device.h"
 #include "planets/forest_file.h"
 
 #include <cstddef>
@@ -36,7 +36,7 @@ struct Grove {
 
     void Make(Layer layer, const ForestFile& file); // once
 
-    TVector<double> origin;  // metres from the planet's centre
-    std::vector<Tree> trees; // those that are seen from farthest away come first
-    VertexBufferHolder layers[LayerCount];
+    TVector<double> origin;                 // metres from the planet's centre
+    std::vector<Tree> trees;                // those that are seen from farthest away come first
+    std::vector<Vertex> layers[LayerCount]; // the corners of their quads, four each
 };

@@ -26,3 +26,13 @@ inline IndexBufferHolder MakeIndexBuffer(const std::vector<std::uint16_t>& indic
     DevUnlockBuffer(buffer);
     return holder;
 }
+
+// For corners that come in fours, round each quad.
+inline IndexBufferHolder MakeQuadIndices(std::size_t quads) {
+    std::vector<std::uint16_t> indices;
+    indices.reserve(6 * quads);
+    for (std::size_t quad = 0; quad < quads; ++quad)
+        for (const std::size_t corner : {0, 1, 2, 0, 2, 3})
+            indices.push_back(static_cast<std::uint16_t>(4 * quad + corner));
+    return MakeIndexBuffer(indices);
+}
