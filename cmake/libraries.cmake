@@ -55,10 +55,10 @@ add_dependencies(platform ShaderCompiler)
 # Loops over whole pictures, which the compiler turns into vectors only when asked to.
 set_source_files_properties(engine/render/dxt.cpp engine/render/jpeg.cpp engine/render/jpeg_samples.cpp
   PROPERTIES COMPILE_OPTIONS -O3)
-# Its steps are short and follow each other at once. Values that take a way through vectors, and jumps that wait for
-# a comparison instead of being foretold, cost more than all the rest.
+# Its steps are short and follow each other at once. Values that take a way through vectors, jumps that wait for a
+# comparison instead of being foretold, and registers kept for rare steps cost more than all the rest.
 set_source_files_properties(engine/script/interpreter.cpp
-  PROPERTIES COMPILE_OPTIONS "-fno-tree-slp-vectorize;-fno-if-conversion;-fno-if-conversion2")
+  PROPERTIES COMPILE_OPTIONS "-fno-gcse;-fno-tree-slp-vectorize;-fno-if-conversion;-fno-if-conversion2")
 tarn_library(engine engine)
 target_link_libraries(engine PUBLIC platform PRIVATE PkgConfig::VORBIS)
 

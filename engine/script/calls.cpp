@@ -4,6 +4,8 @@
 #include "engine/script/steps.h"
 #include "engine/script/vm.h"
 
+#include <algorithm>
+
 using Kind = N5cResource::Kind;
 
 // The arguments of a call, one after the other: from the stack, where the first lies on top, or from a list.
@@ -155,18 +157,26 @@ void N5cVM::GoTo(N5cCodeBlock* newBlock, std::uint32_t position) {
     current = next;
 }
 
+void N5cVM::GoToNumbered(const N5cFunction::Body& body) {
+    GoTo(body.block.Get(), body.entry);
+    locals = std::exchange(nextLocals, nextLocals + body.places);
+    steps = body.steps;
+    current = next = body.first;
+}
+
 // The call goes back to `next` in the current block, with the values that were there `below` it.
 void N5cVM::PushFrame(N5cResource* callee, Leaves leaves, std::uint32_t below) {
-    if (frames.Count() >= FrameLimit)
+    if (frames.IsFull())
         throw N5cException("stack overflow");
     callee->AddRef();
-    frames.Add(
-        {callee, block, steps, locals, block ? DistanceOf(next) : 0, scopes.Count(), below, false, leaves});
+    frames.Add({callee, block, steps, locals, values.get() + below, block ? DistanceOf(next) : 0,
+                scopes.Count(), false, leaves});
 }
 
 // For calls that an error ended.
 void N5cVM::DropFrame() {
-    N5cResource* callee = frames.RemoveLast().callee;
+    N5cResource* callee = frames.Last().callee;
+    frames.RemoveLast();
     if (callee->GetKind() == Kind::Coroutine) {
         auto& coroutine = static_cast<N5cCoroutine&>(*callee);
         coroutine.runs = false;
@@ -205,6 +215,27 @@ void N5cVM::CallValues(std::uint32_t count, bool mayBeList) {
     ThrowCallError(callee->Call(static_cast<N5cList&>(*list)));
 }
 
+// Into a function's plain body, with so many arguments on the stack, the first on top. The call takes the
+// callee over.
+void N5cVM::EnterPlain(N5cResource* callee, N5cFunction::Body& body, std::uint32_t count) {
+    if (body.preparedFor != localNameCount)
+        PrepareCall(body);
+    const bool isNumbered = body.numbered && HasRoomFor(body.places);
+    if (locals && (!isNumbered || (body.asksCallers && AsksCallers(*body.numbered))))
+        NameLocals();
+    top -= count;
+    frames.Add({callee, block, steps, locals, top, DistanceOf(next), scopes.Count(), false, Leaves::Value});
+    if (isNumbered) {
+        GoToNumbered(body);
+        std::reverse_copy(top, top + count, locals);
+    } else {
+        GoTo(body.block.Get(), body.entry);
+        scopes.Open();
+        for (std::uint32_t i = 0; i < count; ++i)
+            scopes.Add(body.names[i], top[count - 1 - i], false);
+    }
+}
+
 // Into the first body that fits; false when none does. The arguments may lie on the stack, which is then cut
 // off `below` them. Only the interpreter's loop can go on in a numbered body.
 bool N5cVM::EnterFunction(N5cFunction& function, const ScriptArgumentWalk& arguments, std::uint32_t below,
@@ -238,12 +269,9 @@ void N5cVM::EnterNumbered(N5cFunction& function, const N5cFunction::Body& body,
     if (locals && body.asksCallers && AsksCallers(*body.numbered))
         NameLocals();
     PushFrame(&function, Leaves::Value, below);
-    locals = std::exchange(nextLocals, nextLocals + body.places);
+    GoToNumbered(body);
     Bind(body.parameters, arguments,
          [this](std::uint32_t place, ScriptValue, ScriptValue value) { locals[place] = value; });
-    GoTo(body.block.Get(), body.entry);
-    steps = body.numbered->Steps();
-    current = next = steps + body.entry;
     PopValues(below);
 }
 
@@ -277,7 +305,7 @@ bool N5cVM::LeaveCall(bool finished) {
     }
     frames.RemoveLast();
     scopes.CloseTo(frame.scopes);
-    PopValues(frame.values);
+    PopValuesTo(frame.values);
     block = frame.block;
     steps = frame.steps;
     next = current = block ? StepAt(steps, frame.next) : nullptr;

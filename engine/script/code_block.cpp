@@ -127,6 +127,12 @@ void N5cCodeBlock::JoinNamed(ScriptStep& step) {
     case Kind::MemberOf:
         step.kind = Kind::MemberOfNamed;
         break;
+    case Kind::CallWith:
+        step.kind = Kind::CallNamed;
+        break;
+    case Kind::Call:
+        step.kind = Kind::CallNamedWithOne;
+        break;
     case Kind::WithConstant:
         step.kind = Kind::NamedWithConstant;
         break;

@@ -21,11 +21,12 @@ N5cFunction::Body::Body(ScriptParameters bodyParameters, CodeBlockUse bodyBlock,
 }
 
 void N5cFunction::AddBody(Body body) {
-    plain = bodies.empty() && std::ranges::all_of(body.parameters, [](const N5cHandle& parameter) {
-                return static_cast<N5cFuncParameter&>(*parameter).kind == ScriptWord::ParamRequired;
-            });
+    bool plain = bodies.empty() && std::ranges::all_of(body.parameters, [](const N5cHandle& parameter) {
+                     return static_cast<N5cFuncParameter&>(*parameter).kind == ScriptWord::ParamRequired;
+                 });
     for (const std::uint32_t name : body.names)
         plain &= name > 0 && std::ranges::count(body.names, name) == 1;
+    plainArguments = plain ? static_cast<std::uint32_t>(body.names.size()) : NotPlain;
     bodies.push_back(std::move(body));
 }
 

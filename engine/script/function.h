@@ -35,9 +35,11 @@ public:
         std::vector<std::uint32_t> names; // the numbers of those that the parameters have
         // Made before its first call (N5cVM::PrepareCall).
         std::uint32_t preparedFor = 0;          // so many names of locals
-        const NumberedBody* numbered = nullptr; // null when it runs with names
-        std::uint32_t places = 0;               // that a call takes
         bool asksCallers = false;               // perhaps, for names that somebody has for a local
+        const NumberedBody* numbered = nullptr; // null when it runs with names
+        const ScriptStep *steps = nullptr, *first = nullptr; // of the numbered body
+        std::size_t places = NoPlaces;                       // that a call of it takes
+        static constexpr std::size_t NoPlaces = ~std::size_t{0};
     };
 
     N5cFunction()
@@ -46,8 +48,10 @@ public:
     void AddBody(Body body);
     std::vector<Body>& Bodies() { return bodies; }
 
-    // What most functions have: one body, and nothing but different names for the arguments. Else null.
-    Body* GetPlainBody() { return plain ? bodies.data() : nullptr; }
+    // What most functions have: one body, and nothing but different names for so many arguments. Else null.
+    Body* GetPlainBody(std::uint32_t arguments) {
+        return arguments == plainArguments ? bodies.data() : nullptr;
+    }
 
     const NumberedBody& NumberedBodyOf(const ScriptStep* steps); // that a call runs in
 
@@ -60,5 +64,6 @@ public:
 
 private:
     std::vector<Body> bodies;
-    bool plain = false;
+    std::uint32_t plainArguments = NotPlain;
+    static constexpr std::uint32_t NotPlain = ~0u;
 };

@@ -71,12 +71,12 @@ struct Keeper {
 };
 
 // A single argument that may stand for several, or for none.
-bool MayBeList(ScriptValue value) {
+inline bool MayBeList(ScriptValue value) {
     return value.IsPlainNil() || value.Is(Kind::List) || value.Is(Kind::Other) || value.Is(Kind::Reference);
 }
 
-N5cFunction::Body* PlainBody(ScriptValue callee) {
-    return callee.Is(Kind::Function) ? callee.As<N5cFunction>()->GetPlainBody() : nullptr;
+N5cFunction::Body* PlainBody(ScriptValue callee, std::uint32_t arguments) {
+    return callee.Is(Kind::Function) ? callee.As<N5cFunction>()->GetPlainBody(arguments) : nullptr;
 }
 
 // Where the step found the member last time, or where it is now.
@@ -107,6 +107,12 @@ ScriptValue Read(const ScriptValue* variable) { return variable ? *variable : Sc
 void N5cVM::Need(std::uint32_t count) const {
     if (top - floor < static_cast<std::ptrdiff_t>(count))
         throw N5cException("damaged script");
+}
+
+// Whether it can be called without another look: it has been, and asks for no variable that has no name yet.
+[[gnu::always_inline]] inline bool N5cVM::IsReady(const N5cFunction::Body& body) const {
+    return body.preparedFor == localNameCount && !frames.IsFull() &&
+           body.places <= static_cast<std::size_t>(readyLocals - nextLocals) && !(body.asksCallers && locals);
 }
 
 // What an operator gives for any two values, held. The operands stay where they are.
@@ -196,33 +202,24 @@ void N5cVM::Interpret() {
         rounds = EndlessCheck;                                                                               \
     }
 
-// The frame takes the callee over. Afterwards the arguments go to their places, or to the scope when `own` is
-// null.
+#define SETTLE(begin, end)                                                                                   \
+    for (ScriptValue* argument = (begin); argument < (end); ++argument)                                      \
+        if (argument->IsObject()) {                                                                          \
+            SAVE();                                                                                          \
+            *argument = Settle(*argument);                                                                   \
+        }
+// The call takes the callee over. Its arguments go to their places afterwards.
 #define ENTER(callee, body)                                                                                  \
     {                                                                                                        \
-        ROUND();                                                                                             \
-        if ((body)->preparedFor != localNameCount) [[unlikely]]                                              \
-            PrepareCall(*(body));                                                                            \
-        const bool isNumbered = (body)->numbered && HasRoomFor((body)->places);                              \
-        if (locals && (!isNumbered || ((body)->asksCallers && AsksCallers(*(body)->numbered)))) {            \
-            SAVE();                                                                                          \
-            NameLocals();                                                                                    \
-        }                                                                                                    \
-        frames.Add({(callee).Object(), block, steps, locals, step->next, scopes.Count(),                     \
-                    static_cast<std::uint32_t>(sp - values.get()), false, Leaves::Value});                   \
-        block = (body)->block.Get();                                                                         \
+        frames.AddToRest(                                                                                    \
+            {callee, block, steps, locals, sp, step->next, scopes.Count(), false, Leaves::Value});           \
+        block = (body).block.Get();                                                                          \
         if (block->names > scopes.KnownNames()) [[unlikely]]                                                 \
             scopes.LearnNames();                                                                             \
-        if (isNumbered) {                                                                                    \
-            own = locals = nextLocals;                                                                       \
-            nextLocals += (body)->places;                                                                    \
-            steps = (body)->numbered->Steps();                                                               \
-        } else {                                                                                             \
-            own = nullptr;                                                                                   \
-            scopes.Open();                                                                                   \
-            steps = block->steps.get();                                                                      \
-        }                                                                                                    \
-        step = steps + (body)->entry;                                                                        \
+        own = locals = nextLocals;                                                                           \
+        nextLocals += (body).places;                                                                         \
+        steps = (body).steps;                                                                                \
+        step = (body).first;                                                                                 \
     }
 
     // What two operands that are there as numbers give; false for all that takes a closer look.
@@ -739,47 +736,85 @@ CaseTest : {
 
     // ---- Calls
 
-CallWith : {
+    // What isn't ready, or no such function, goes through its parts.
+CallNamedWithOne : {
+    NEED(1);
+    const ScriptValue *callee = scopes.Place(step->name), argument = sp[-1];
+    const N5cFunction::Body* const body = callee ? PlainBody(*callee, 1) : nullptr;
+    if (!body || MayBeList(argument) || !IsReady(*body)) [[unlikely]]
+        goto LoadNamed;
+    ROUND();
+    callee->Hold();
+    --sp;
+    ENTER(callee->Object(), *body);
+    own[0] = argument;
+    DISPATCH();
+}
+
+CallNamed : {
     const std::uint32_t count = step->mode;
-    NEED(count + 1);
-    const ScriptValue callee = sp[-1];
-    N5cFunction::Body* body = PlainBody(callee);
-    if (body && body->names.size() == count && frames.Count() < FrameLimit) [[likely]] {
-        for (ScriptValue* argument = sp - 1 - count; argument < sp - 1; ++argument)
-            if (argument->IsObject()) {
-                SAVE();
-                *argument = Settle(*argument);
-            }
-        sp -= count + 1;
-        ENTER(callee, body);
-        for (std::uint32_t i = 0; i < count; ++i)
-            if (own)
-                own[i] = sp[count - 1 - i];
-            else
-                scopes.Add(body->names[i], sp[count - 1 - i], false);
-        DISPATCH();
-    }
-    SAVE();
-    CallValues(count, false);
-    goto Called;
+    NEED(count);
+    const ScriptValue* callee = scopes.Place(step->name);
+    const N5cFunction::Body* const body = callee ? PlainBody(*callee, count) : nullptr;
+    if (!body || !IsReady(*body)) [[unlikely]]
+        goto LoadNamed;
+    ROUND();
+    SETTLE(sp - count, sp);
+    callee->Hold();
+    sp -= count;
+    ENTER(callee->Object(), *body);
+    for (std::uint32_t i = 0; i < count; ++i)
+        own[i] = sp[count - 1 - i];
+    DISPATCH();
 }
 
 Call : {
     NEED(2);
     const ScriptValue callee = sp[-1], argument = sp[-2];
-    N5cFunction::Body* body = PlainBody(callee);
-    if (body && body->names.size() == 1 && !MayBeList(argument) && frames.Count() < FrameLimit) [[likely]] {
-        sp -= 2;
-        ENTER(callee, body);
-        if (own)
-            own[0] = argument;
-        else
-            scopes.Add(body->names[0], argument, false);
-        DISPATCH();
+    N5cFunction::Body* const body = PlainBody(callee, 1);
+    if (!body || MayBeList(argument) || frames.IsFull()) [[unlikely]] {
+        SAVE();
+        CallValues(1, true);
+        goto Called;
     }
-    SAVE();
-    CallValues(1, true);
+    ROUND();
+    if (!IsReady(*body)) [[unlikely]] {
+        --sp;
+        SAVE();
+        EnterPlain(callee.Object(), *body, 1);
+        goto Called;
+    }
+    sp -= 2;
+    ENTER(callee.Object(), *body);
+    own[0] = argument;
+    DISPATCH();
 }
+
+CallWith : {
+    const std::uint32_t count = step->mode;
+    NEED(count + 1);
+    const ScriptValue callee = sp[-1];
+    N5cFunction::Body* const body = PlainBody(callee, count);
+    if (!body || frames.IsFull()) [[unlikely]] {
+        SAVE();
+        CallValues(count, false);
+        goto Called;
+    }
+    ROUND();
+    SETTLE(sp - 1 - count, sp - 1);
+    if (!IsReady(*body)) [[unlikely]] {
+        --sp;
+        SAVE();
+        EnterPlain(callee.Object(), *body, count);
+        goto Called;
+    }
+    sp -= count + 1;
+    ENTER(callee.Object(), *body);
+    for (std::uint32_t i = 0; i < count; ++i)
+        own[i] = sp[count - 1 - i];
+    DISPATCH();
+}
+
 Called:
     if (clearing != clearings)
         return;
@@ -791,14 +826,15 @@ Return:
     if (frames.Count() > lowestFrame && !frames.Last().exit &&
         frames.Last().callee->GetKind() == Kind::Function) [[likely]] {
         const ScriptValue result = *--sp;
-        const RetAddr frame = frames.RemoveLast();
+        const RetAddr frame = frames.Last();
+        frames.RemoveLast();
         if (!scopes.ClosePlain(scopes.Count() - frame.scopes)) {
             SAVE();
             scopes.CloseTo(frame.scopes);
         }
-        if (sp - values.get() > frame.values) [[unlikely]] {
+        if (sp > frame.values) [[unlikely]] {
             SAVE();
-            PopValues(frame.values);
+            PopValuesTo(frame.values);
             sp = top;
         }
         *sp++ = result;
@@ -823,15 +859,18 @@ ReturnOwn : {
     const ScriptValue result = *--sp;
     for (ScriptValue* place = own + step->name; place > own;) {
         const ScriptValue value = std::exchange(*--place, ScriptValue::Nothing());
+        if (!value.IsObject()) [[likely]]
+            continue;
         DROP(value);
         if (!locals) [[unlikely]] { // what died wanted names
             *sp++ = result;
             GO(DistanceOf(current));
         }
     }
-    if (sp - values.get() > frames.Last().values) [[unlikely]] {
+    const RetAddr& frame = frames.Last();
+    if (sp > frame.values) [[unlikely]] {
         SAVE();
-        PopValues(frames.Last().values);
+        PopValuesTo(frame.values);
         sp = top;
         if (!locals) {
             *sp++ = result;
@@ -839,13 +878,12 @@ ReturnOwn : {
         }
     }
     *sp++ = result;
-    const RetAddr& frame = frames.Last();
     nextLocals = own;
     own = locals = frame.locals;
     block = frame.block;
     steps = frame.steps;
     step = StepAt(steps, frame.next);
-    N5cResource* callee = frame.callee;
+    N5cResource* const callee = frame.callee;
     frames.RemoveLast();
     if (!callee->ReleaseIfOthersHold()) [[unlikely]] {
         top = sp;
@@ -1363,5 +1401,6 @@ Refuse:
 #undef PUSH
 #undef DROP
 #undef ROUND
+#undef SETTLE
 #undef ENTER
 }

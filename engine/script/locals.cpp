@@ -8,7 +8,13 @@
 void N5cVM::PrepareCall(N5cFunction::Body& body) {
     if (body.preparedFor == 0) {
         body.numbered = body.block->Number(body.entry, body.names);
-        body.places = body.numbered ? body.numbered->CountPlaces() : 0;
+        if (body.numbered) {
+            body.steps = body.numbered->Steps();
+            body.first = body.steps + body.entry;
+            while (body.first->kind == ScriptStepKind::Skip)
+                body.first = StepAt(body.steps, body.first->next);
+            body.places = body.numbered->CountPlaces();
+        }
     }
     body.preparedFor = localNameCount;
     body.asksCallers = body.numbered && std::ranges::any_of(body.numbered->OtherNames(), IsLocalName);
@@ -29,7 +35,7 @@ bool N5cVM::AsksCallers(const NumberedBody& body) {
     return true;
 }
 
-bool N5cVM::MakeRoomFor(std::uint32_t places) {
+bool N5cVM::MakeRoomFor(std::size_t places) {
     ScriptValue* const limit = allLocals.get() + LocalLimit;
     if (places > static_cast<std::size_t>(limit - nextLocals))
         return false;

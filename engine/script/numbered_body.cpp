@@ -495,6 +495,8 @@ void BodyNumbering::Number(std::uint32_t position) {
 
     case Kind::LoadNamed:
     case Kind::ChangeNamed:
+    case Kind::CallNamed:
+    case Kind::CallNamedWithOne:
         if (found)
             NumberLoad(step, position);
         break;

@@ -11,7 +11,7 @@
 template <class Record>
 class ScriptRow {
 public:
-    ScriptRow() { Grow(); }
+    explicit ScriptRow(std::size_t room = 64) { GrowTo(room); }
     ~ScriptRow() { std::free(first); }
     ScriptRow(const ScriptRow&) = delete;
     ScriptRow& operator=(const ScriptRow&) = delete;
@@ -23,14 +23,18 @@ public:
     const Record& Last() const { return end[-1]; }
     [[gnu::always_inline]] void Add(const Record& record) {
         if (end == limit) [[unlikely]]
-            Grow();
+            GrowTo(2 * (limit - first));
         *end++ = record;
     }
+    // For whoever has asked whether it is full.
+    [[gnu::always_inline]] void AddToRest(const Record& record) { *end++ = record; }
+    bool IsFull() const { return end == limit; }
+    [[gnu::always_inline]] void RemoveLast() { --end; }
     void CutTo(std::uint32_t count) { end = first + count; }
 
 private:
-    void Grow() {
-        const std::size_t count = end - first, room = std::max<std::size_t>(64, count * 2);
+    void GrowTo(std::size_t room) {
+        const std::size_t count = end - first;
         void* block = std::realloc(static_cast<void*>(first), room * sizeof(Record));
         if (!block)
             throw std::bad_alloc();

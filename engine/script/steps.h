@@ -18,6 +18,8 @@
     X(ChangeNamed)              /* the same in front of a member, so that the value will do */               \
     X(AssignNamed)              /* PushString, LoadVarRef, Assign */                                         \
     X(DeclareNamed)             /* PushString, DeclareVar */                                                 \
+    X(CallNamed)                /* LoadNamed, CallWith */                                                    \
+    X(CallNamedWithOne)         /* LoadNamed, Call */                                                        \
     X(MemberOf)                 /* ValueToScope, LoadLocal, PopScope */                                      \
     X(MemberRefOf)              /* ValueToScope, LoadLocalRef, PopScope */                                   \
     X(ChangeMemberOf)           /* the same in front of another member */                                    \

@@ -123,8 +123,8 @@ void N5cVM::Reset() {
     steps = current = next = nullptr;
 }
 
-void N5cVM::PopValues(std::uint32_t count) {
-    while (ValueCount() > count)
+void N5cVM::PopValuesTo(const ScriptValue* end) {
+    while (top > end)
         (--top)->Release();
 }
 

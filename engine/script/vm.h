@@ -159,9 +159,9 @@ private:
         N5cCodeBlock* block;
         const ScriptStep* steps;
         ScriptValue* locals;
-        std::uint32_t next; // the distance of the step to go on at
+        ScriptValue* values; // behind the last one that the caller had
+        std::uint32_t next;  // the distance of the step to go on at
         std::uint32_t scopes;
-        std::uint32_t values;
         bool exit; // the interpreter loop ends with this call
         Leaves leaves;
     };
@@ -188,6 +188,7 @@ private:
     std::string CalledName() const;
     void CheckEndless();
 
+    bool IsReady(const N5cFunction::Body& body) const;
     ScriptValue Operate(ScriptWord word, ScriptValue left, ScriptValue right) const;
 
     // ---- variables.cpp. A name comes as its number and its text; values that are given are held for the
@@ -217,10 +218,10 @@ private:
 
     // ---- locals.cpp
     void PrepareCall(N5cFunction::Body& body);
-    bool HasRoomFor(std::uint32_t places) {
+    bool HasRoomFor(std::size_t places) {
         return places <= static_cast<std::size_t>(readyLocals - nextLocals) || MakeRoomFor(places);
     }
-    bool MakeRoomFor(std::uint32_t places);
+    bool MakeRoomFor(std::size_t places);
     bool AsksCallers(const NumberedBody& body);
     // Whoever looks at scopes, opens one or asks for a variable by its name calls it first.
     void NameLocals() {
@@ -234,12 +235,14 @@ private:
     // ---- calls.cpp
     std::uint32_t DistanceOf(const ScriptStep* step) const;
     void GoTo(N5cCodeBlock* newBlock, std::uint32_t position);
+    void GoToNumbered(const N5cFunction::Body& body);
     void PushFrame(N5cResource* callee, Leaves leaves, std::uint32_t below);
     void DropFrame();
     bool LeaveCall(bool finished);
     void MakeParameter(ScriptWord kind);
     ScriptParameters TakeParameters();
     void CallValues(std::uint32_t count, bool mayBeList);
+    void EnterPlain(N5cResource* callee, N5cFunction::Body& body, std::uint32_t count);
     bool EnterFunction(N5cFunction& function, const ScriptArgumentWalk& arguments, std::uint32_t below,
                        bool mayNumber);
     void EnterNumbered(N5cFunction& function, const N5cFunction::Body& body,
@@ -277,7 +280,8 @@ private:
     void Forget();
     void Reset();
     std::uint32_t ValueCount() const { return static_cast<std::uint32_t>(top - values.get()); }
-    void PopValues(std::uint32_t count);
+    void PopValues(std::uint32_t count) { PopValuesTo(values.get() + count); }
+    void PopValuesTo(const ScriptValue* end);
 
     static constexpr std::uint32_t ValueLimit = 1 << 20, FrameLimit = 20000, LocalLimit = 1 << 18;
 
@@ -291,7 +295,7 @@ private:
     ScopeStack scopes;
     std::uint32_t lowestScope = 1; // a run closes no scope and leaves no call below these
     std::uint32_t lowestFrame = 0;
-    TArrayInc<RetAddr, 64, 2> frames;
+    ScriptRow<RetAddr> frames{FrameLimit};
 
     // Variables of functions, until somebody asks for them by name. Those that nobody uses hold nothing.
     std::unique_ptr<ScriptValue[]> allLocals;
