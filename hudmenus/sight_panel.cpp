@@ -9,6 +9,7 @@
 #include "game/running_game.h"
 #include "hudmenus/flight_menu.h"
 #include "objects/physics/body_frame.h"
+#include "player/cabin_digits.h"
 #include "player/gun_post.h"
 #include "player/marks.h"
 #include "player/ship_lamps.h"
@@ -104,8 +105,7 @@ void SightPanel::Draw(const ShipTarn& ship, const UnitTexts& units, bool withBar
         return DevSetDepthTest(1);
     }
 
-    const float hull = std::clamp(1 - ship.GetDamageRatio(), 0.0f, 1.0f), fuel = ship.GetFuel(),
-                booster = ship.GetBoosterCharge(),
+    const float hull = ReadHull(ship), fuel = ship.GetFuel(), booster = ship.GetBoosterCharge(),
                 energy = std::clamp(ship.GetWeaponEnergyRatio(), 0.0f, 1.0f);
     const auto percent = [](float value) { return static_cast<int>(value * 100 + 0.5f); };
 

@@ -94,6 +94,15 @@ std::vector<const char*> ListCellNodes() {
     return nodes;
 }
 
+// Armour is worn before the hull is, and breaks what lies behind it. It makes up half of what is shown.
+float ReadHull(const ShipTarn& ship) {
+    const int nodes = ship.GetDamageNodeCount();
+    float worn = 0;
+    for (int i = 0; i < nodes; ++i)
+        worn += std::min(ship.GetNodeCondition(i), 1.0f) / static_cast<float>(nodes);
+    return std::clamp(1 - ship.GetDamageRatio(), 0.0f, 1.0f) * (1 - 0.5f * worn);
+}
+
 CabinReadings ReadCabin(const ShipTarn& ship) {
     const auto thrust = [&](int channel) {
         return std::clamp(ship.GetEngine(channel).GetThrustFraction(), 0.0f, 1.0f);
@@ -111,6 +120,6 @@ CabinReadings ReadCabin(const ShipTarn& ship) {
     readings.energy = std::clamp(ship.GetWeaponEnergyRatio(), 0.0f, 1.0f);
     readings.fuel = std::clamp(ship.GetFuel(), 0.0f, 1.0f);
     readings.oxygen = std::clamp(1 - ship.GetSystemArmourDamage(LifeSystem), 0.0f, 1.0f);
-    readings.shield = std::clamp(1 - ship.GetDamageRatio(), 0.0f, 1.0f);
+    readings.shield = ReadHull(ship);
     return readings;
 }

@@ -14,6 +14,7 @@ struct CabinReadings {
     float planetaryThrust = 0, orbitalThrust = 0, energy = 1, fuel = 1, oxygen = 1, shield = 1;
 };
 CabinReadings ReadCabin(const ShipTarn& ship);
+float ReadHull(const ShipTarn& ship); // with its armour: 1 is whole, 0 breaks
 
 // Which cell of its picture a node shows: eight in a row, counted from the left upper corner. Nodes that show
 // nothing are left out.

@@ -274,6 +274,11 @@ TEST(Story, ExchangesTorpedoesForRockets) {
         player.WaitUntil([&] { return listRacks() == "Mallet "; });
         reader.Run("scenario.playerShip.weapons.add('Mallet', 'secondary'); giveRocketsBack();");
         EXPECT_EQ(listRacks(), "Mallet " + rockets);
+
+        // Whoever has sold Tovi's pays him what they brought.
+        reader.Run("scenario.playerShip.weapons['Mallet'].remove(); scenario.Player.cash = 4500;"
+                   "rockets = 'Hornet'; giveRocketsBack();");
+        EXPECT_TRUE(reader.IsTrue("scenario.Player.cash == 500"));
     });
     EXPECT_EQ(boxes.said, "");
 }
