@@ -266,6 +266,8 @@ void SelectByMouse(const Call& call) {
 void UsePhone(const Call& call) {
     PlayerClient& phone = *call.game.phone;
     HudMenu* const menu = call.game.hud ? call.game.hud->menu.get() : nullptr;
+    if (phone.HasJustEnded()) // he wanted to hear the next line
+        return;
     if (phone.GetLine() != Client::Line::Idle || phone.IsBusy() || !menu || !HasShip(call))
         return phone.TakeKey();
     if (phone.GetPhoneBook().empty() && !menu->IsOn(HudCommand::OpenPhone))

@@ -84,7 +84,8 @@ void CallPanel::WriteTalk() {
     const std::vector<int> digits = game.actionBindings->FindFreeDigits(); // the last one hangs up
     const float indent = game.font->GetTextWidth("0 ");
     const std::vector<N5String>& answers = phone.GetAnswers();
-    for (std::size_t i = 0; i < answers.size(); ++i) {
+    const bool isListed = game.hud && game.hud->menu && game.hud->menu->IsOn(HudCommand::OpenPhone);
+    for (std::size_t i = 0; i < answers.size() && !isListed; ++i) {
         const auto digit = static_cast<std::size_t>(phone.GetDigit(i));
         if (digit > 0 && digit < digits.size() && !measures)
             game.font->DrawText(place.x, place.y, NameColour,

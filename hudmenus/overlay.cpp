@@ -149,7 +149,8 @@ private:
     void DrawTrail(const TVector<double>& position, Picture picture);
     void DrawSquare(std::vector<Square>& squares, std::size_t index);
     void DrawFrames();
-    void DrawCaption(const ScreenQuads::Shape& frame, const N5String& text, DWORD colour);
+    void KeepCaptionsOff(const std::vector<Square>& squares);
+    void DrawCaption(const ScreenQuads::Shape& frame, const N5String& text, DWORD colour, bool isSelected);
     bool IsCloseUp(const Square& square);
     void LockWeapons(const std::vector<Candidate>& candidates);
     void DrawLock(const Square& square);
@@ -297,6 +298,8 @@ void Overlay::DrawSquares() {
     captions = panel.TakeBarPlaces();
     call.KeepOff(captions);
     std::ranges::move(FindMessages(), std::back_inserter(captions));
+    std::ranges::stable_partition(squares, &Square::selected); // whose words find room first
+    KeepCaptionsOff(squares);
     for (std::size_t i = 0; i < squares.size(); ++i)
         DrawSquare(squares, i);
     DrawFrames();
@@ -335,7 +338,7 @@ void Overlay::DrawSquare(std::vector<Square>& squares, std::size_t index) {
         square.x, square.y,    isCloseUp ? 0.03f : square.width, isCloseUp ? 0.03f : square.height,
         0,        White(alpha)};
     DrawCaption(frame, GetCaption(squares, index, modes[static_cast<std::size_t>(square.side)], units),
-                WithAlpha(GetColour(square), alpha));
+                WithAlpha(GetColour(square), alpha), square.selected);
     if (isCheckPoint) {
         quads.Add({square.x, square.y, 0.03f, 0.03f, 0, White(alpha)});
         return quads.Draw(pictures[CheckPointMark]);
@@ -390,7 +393,18 @@ void Overlay::DrawLock(const Square& square) {
     quads.Draw(pictures[LockBar]);
 }
 
-void Overlay::DrawCaption(const ScreenQuads::Shape& frame, const N5String& text, DWORD colour) {
+void Overlay::KeepCaptionsOff(const std::vector<Square>& squares) {
+    constexpr float large = 0.2f; // there is room in it
+    for (const Square& square : squares) {
+        const float tall = square.height * ScreenQuads::Aspect;
+        if (square.width < large)
+            captions.push_back({square.x - square.width / 2, square.y - tall / 2, square.width, tall});
+    }
+}
+
+// In a crowd only the target and whoever has room beside his frame are named.
+void Overlay::DrawCaption(const ScreenQuads::Shape& frame, const N5String& text, DWORD colour,
+                          bool isSelected) {
     if (!game.font || text.IsEmpty() || game.showsHudHelp) // the keys are to be read
         return;
     const float tall = frame.height * ScreenQuads::Aspect;
@@ -398,6 +412,9 @@ void Overlay::DrawCaption(const ScreenQuads::Shape& frame, const N5String& text,
     const CaptionPlace place =
         PlaceCaption({frame.x - frame.width / 2, frame.y - tall / 2, frame.width, tall},
                      game.font->GetTextWidth(text), game.font->GetHeight() * lines, captions);
+    const bool isBeside = std::abs(place.top - std::max(frame.y - tall / 2, 0.0f)) < tall;
+    if (!isSelected && !isBeside)
+        return;
     captions.push_back(place);
     texts.Write(place.left, place.top, colour, text);
 }

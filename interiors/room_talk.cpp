@@ -48,7 +48,13 @@ void RoomTalk::TalkTo(Character& character) {
 
 void RoomTalk::ChooseAnswer() { SelectAnswer(window.GetChosenAnswer()); }
 
-void RoomTalk::TakeDigit(int digit) { SelectAnswer(window.FindAnswer(digit)); }
+void RoomTalk::TakeDigit(int digit) {
+    const int answer = window.FindAnswer(digit);
+    const Dialog* const dialog = room.GetStoryPeople() ? room.GetStoryPeople()->FindDialog() : nullptr;
+    if (answer < 0 && dialog && dialog->MayBeInterrupted())
+        return Skip(); // the answers come at once
+    SelectAnswer(answer);
+}
 
 void RoomTalk::SelectAnswer(int index) {
     Dialog* const dialog = room.GetStoryPeople() ? room.GetStoryPeople()->FindDialog() : nullptr;

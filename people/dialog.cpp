@@ -106,6 +106,7 @@ void Dialog::Update(float time) {
         return;
     if (!character || !character->IsTalking() || character->GetRoom() != room)
         return End();
+    sinceAnswer += time;
     if (state == Listening && silence > 0 && (silence -= time) <= 0)
         state = Deciding;
     if (state == Choosing) {
@@ -239,6 +240,7 @@ void Dialog::SelectAnswer(int index) {
         return;
     room ? room->ClearAnswers() : people.game.phone->OfferAnswers({});
     skipping = false;
+    sinceAnswer = 0;
     GoTo(answers[static_cast<std::size_t>(index)].node);
 }
 

@@ -29,6 +29,8 @@ public:
     bool IsOf(const Character& other) const { return character == &other; }
     bool IsWaitingForAnswer() const { return state == Choosing; }
     float GetWaitingTime() const { return waited; }
+    // By whoever wants to answer already. A digit that is pressed twice is meant once.
+    bool MayBeInterrupted() const { return state != Choosing && sinceAnswer > 0.4f; }
 
 private:
     enum State { Speaking, Listening, Deciding, Choosing };
@@ -66,5 +68,6 @@ private:
     N5String said;     // the last line
     float silence = 0; // seconds left to read a line that nobody hears
     float waited = 0;  // for an answer
+    float sinceAnswer = 0;
     bool skipping = false, isOver = false;
 };

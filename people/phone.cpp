@@ -47,6 +47,7 @@ std::string_view PlayerClient::GetPhoneName() const { return people.GetPlayer().
 void PlayerClient::Update() {
     const float time = game.clock.frameTime;
     sinceVideoCall = videoCall ? 0 : sinceVideoCall + time;
+    sinceCall = GetLine() == Line::Idle ? sinceCall + time : 0;
     if (voice && voice->HasEnded())
         EndVoice();
     GiveUpInTime(time);
@@ -99,6 +100,11 @@ bool PlayerClient::TakeDigit(int digit) {
         return true;
     }
     const int answer = digits.FindAnswer(digit);
+    if (const Dialog* dialog = people.FindDialog();
+        answer < 0 && dialog && GetLine() == Line::Connected && dialog->MayBeInterrupted()) {
+        TakeKey(); // the answers come at once
+        return true;
+    }
     if (answer < 0)
         return false;
     SelectAnswer(static_cast<std::size_t>(answer));

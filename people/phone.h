@@ -36,6 +36,7 @@ public:
     const std::vector<N5String>& GetAnswers() const { return answers; } // from which the player can choose
     int GetDigit(std::size_t answer) const { return digits.GetDigit(answer); } // 0: too many
     bool IsBusy() const { return busy; }
+    bool HasJustEnded() const { return GetLine() == Line::Idle && sinceCall < 1.5f; } // a call
     const N5String& GetVoiceFile() const { return voiceFile; } // of who is heard now; else empty
     Character* GetPartner() const;
     bool videoCall = false; // the cockpit shows the one who speaks
@@ -78,4 +79,5 @@ private:
     float untilRing = 0;        // seconds until the tone comes again
     float inVain = 0;           // seconds for which nobody has answered
     float sinceVideoCall = 100; // seconds
+    float sinceCall = 100;      // seconds
 };

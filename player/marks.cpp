@@ -28,8 +28,13 @@ void Unite(float& middle, float& length, float otherMiddle, float otherLength) {
     length = to - from;
 }
 
+bool AreAlike(const Mark& mark, const Mark& added) {
+    return !mark.StandsAlone() && !added.StandsAlone() && mark.side == added.side &&
+           mark.sort == added.sort && mark.marked == added.marked;
+}
+
 bool BelongTogether(const Square& square, const Square& added) {
-    if (square.StandsAlone() || added.StandsAlone() || square.side != added.side || square.sort != added.sort)
+    if (!AreAlike(square, added))
         return false;
     if (std::abs(square.x - added.x) >= (square.width + added.width) * 0.25f ||
         std::abs(square.y - added.y) >= (square.height + added.height) * 0.25f)
@@ -40,7 +45,7 @@ bool BelongTogether(const Square& square, const Square& added) {
 }
 
 bool BelongTogether(const Arrow& arrow, const Arrow& added) {
-    if (arrow.StandsAlone() || added.StandsAlone() || arrow.side != added.side || arrow.sort != added.sort)
+    if (!AreAlike(arrow, added))
         return false;
     N5mVector one{arrow.x, arrow.y, arrow.depth}, other{added.x, added.y, added.depth};
     N5mVector::Normalize(one, one);

@@ -29,7 +29,7 @@ struct Mark {
     float x = 0, y = 0; // parts of the screen
     int count = 1;
 
-    bool StandsAlone() const { return marked || attacks || leads || IsPart(); }
+    bool StandsAlone() const { return selected || attacks || leads || IsPart(); }
     bool IsPart() const { return sort == ChosenPart || sort == StationPart; }
 };
 

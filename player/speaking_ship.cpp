@@ -83,6 +83,7 @@ void SpeakingShip::OnDockingRefused(DockingFault fault) {
 }
 
 void SpeakingShip::OnWaitingInDock() { ShowWayOut("pager_docked", Action::Engine_Fwd); }
+void SpeakingShip::OnWaitingOnPad() { ShowWayOut("pager_on_pad", Action::Up); }
 
 // ---- The autopilot
 

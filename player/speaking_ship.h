@@ -49,6 +49,7 @@ public:
     void OnDockingStarted() override { ShowOnPager("pager_docking_started"); }
     void OnDocked() override { Say(OnBoardComputer::Planting); }
     void OnWaitingInDock() override;
+    void OnWaitingOnPad() override;
 
     void OnFireInEngines() override { Say(OnBoardComputer::FineInEngines); }
     void OnFireInCabin() override { Say(OnBoardComputer::FireInCabine); }

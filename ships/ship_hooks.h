@@ -33,6 +33,7 @@ public:
     virtual void OnDockingStarted() {}
     virtual void OnDocked() {}
     virtual void OnWaitingInDock() {} // no room has opened
+    virtual void OnWaitingOnPad() {}  // of a port, to take off
     virtual void OnTakingOff() {}
 
     // ---- Landing gear

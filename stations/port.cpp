@@ -205,4 +205,5 @@ void Port::LaunchPlayer(bool withFilm, bool leavesInterior) {
     const bool isElsewhere = (ship->GetPosition() - before).Length() > ship->GetRadius();
     if (isElsewhere && game.scenario && GetDescription())
         game.scenario->pager.Add(FillIn(Localise("pager_starting_pad"), GetDescription()->Name.View()));
+    ship->OnWaitingOnPad();
 }

@@ -49,6 +49,11 @@ TEST(Marks, BecomeOneWhenTheyLieTogether) {
     for (const Square& other : {enemy, selected, part})
         AddSquare(squares, other);
     EXPECT_EQ(squares.size(), 6u);
+    AddSquare(squares, selected); // marked by a mission, as the first one
+    EXPECT_EQ(squares.size(), 6u);
+    selected.selected = true;
+    AddSquare(squares, selected);
+    EXPECT_EQ(squares.size(), 7u) << "the player's own target stands alone";
 }
 
 TEST(Captions, StandBelowEachOther) {

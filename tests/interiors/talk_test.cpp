@@ -194,6 +194,9 @@ TEST_F(Calls, LinesThatNobodyHearsStayLongEnoughToBeRead) {
         "scenario.Mara.dialog = 'way'; scenario.Mara.dial('PLAYER');");
     Pass(1);
     EXPECT_EQ(LastLine(), "There is one way.");
+    EXPECT_TRUE(Phone().TakeDigit(1)) << "he wants to answer already";
+    Pass(0.1);
+    EXPECT_EQ(LastLine(), "Go.");
 }
 
 TEST_F(Calls, GoOnAfterASavedGameWhereTheyWere) {

@@ -949,6 +949,27 @@ TEST(Story, SendsATugForAWreck) {
     EXPECT_EQ(boxes.said, "");
 }
 
+TEST(Story, PullsUpWhoeverAsksFromTheGround) {
+    const Boxes boxes;
+    PlayTarn([&](Player& player) {
+        Reader reader(player);
+        const auto ask = [&] {
+            reader.Run("trigger event { 'type' => 'Dialog', 'name' => 'LiftWanted' };");
+            player.Wait(3);
+        };
+        const std::string isAtHarbour =
+            "(scenario.findObject('Harbour').position - scenario.playerShip.position).length < 20000";
+        reader.Run("scenario.playerShip.position = scenario.playerShip.position * 1.01;");
+        ask();
+        EXPECT_FALSE(reader.IsTrue(isAtHarbour)) << "there he flies by himself";
+        reader.Run("scenario.playerShip.position = scenario.findObject('Greenhouse').position * 1.0005;");
+        ask();
+        player.WaitUntil([&] { return reader.IsTrue(isAtHarbour); }, 60);
+        EXPECT_TRUE(reader.IsTrue(isAtHarbour));
+    });
+    EXPECT_EQ(boxes.said, "");
+}
+
 // Wherever he is, and on whichever side of a giant's gates.
 TEST(Story, MarksTheGateThatLeadsToTheMission) {
     const Boxes boxes;
