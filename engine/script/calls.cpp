@@ -212,7 +212,9 @@ void N5cVM::CallValues(std::uint32_t count, bool mayBeList) {
         for (std::uint32_t i = 0; i < count; ++i) // the last argument lies lowest
             list = N5cHandle::New<N5cList>(top[i], std::move(list));
     }
-    ThrowCallError(callee->Call(static_cast<N5cList&>(*list)));
+    const ScriptResult result = callee->Call(static_cast<N5cList&>(*list));
+    if (result != ScriptResult::Success)
+        ThrowCallError(result);
 }
 
 // Into a function's plain body, with so many arguments on the stack, the first on top. The call takes the

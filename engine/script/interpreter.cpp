@@ -79,6 +79,11 @@ N5cFunction::Body* PlainBody(ScriptValue callee, std::uint32_t arguments) {
     return callee.Is(Kind::Function) ? callee.As<N5cFunction>()->GetPlainBody(arguments) : nullptr;
 }
 
+// Null unless that is all there is to the call.
+N5cNumberNative NumberNative(ScriptValue callee, ScriptValue argument) {
+    return callee.Is(Kind::Native) && argument.IsNumber() ? callee.As<N5cAPIFunction>()->ofNumber : nullptr;
+}
+
 // Where the step found the member last time, or where it is now.
 inline std::uint32_t FindMember(const N5cTable& table, const ScriptStep& step) {
     const ScriptValue key(step.constant);
@@ -386,7 +391,7 @@ OpenTable:
     NEXT();
 
 PopScope:
-    if (scopes.Count() > lowestScope && (scopes.ClosePlain(1) || scopes.CloseObject())) [[likely]]
+    if (scopes.Count() > lowestScope && scopes.CloseInnermost()) [[likely]]
         GO(step->second);
     SAVE();
     PopScope();
@@ -741,6 +746,10 @@ CallNamedWithOne : {
     NEED(1);
     const ScriptValue *callee = scopes.Place(step->name), argument = sp[-1];
     const N5cFunction::Body* const body = callee ? PlainBody(*callee, 1) : nullptr;
+    if (const N5cNumberNative native = callee && !body ? NumberNative(*callee, argument) : nullptr) {
+        sp[-1] = ScriptValue::FromNative(native(argument.Number()));
+        NEXT();
+    }
     if (!body || MayBeList(argument) || !IsReady(*body)) [[unlikely]]
         goto LoadNamed;
     ROUND();

@@ -9,17 +9,24 @@
 //   throw N5cException("invalid parameter count for stdlib::abs");
 using N5cNative = N5cHandle (*)(N5cList& arguments);
 
+// The same for a single number, without a list and a value for the result.
+using N5cNumberNative = double (*)(double number);
+
 class N5cAPIFunction final : public N5cResource, public N5cDebugHelper {
 public:
-    explicit N5cAPIFunction(N5cNative native)
-        : native(native) {}
+    explicit N5cAPIFunction(N5cNative native, N5cNumberNative ofNumber = nullptr)
+        : N5cResource(Kind::Native)
+        , ofNumber(ofNumber)
+        , native(native) {}
 
     bool IsTrue() override { return false; }
     ScriptResult Call(N5cList& arguments) override;
-    N5cHandle Clone() override { return N5cHandle::New<N5cAPIFunction>(native); }
+    N5cHandle Clone() override { return N5cHandle::New<N5cAPIFunction>(native, ofNumber); }
     bool Equals(N5cResource& other) override { return other.Value() == this; }
     N5String Describe() override { return {}; }
     N5String TypeName() override { return "api function"; }
+
+    const N5cNumberNative ofNumber; // null for most
 
 private:
     const N5cNative native;

@@ -151,7 +151,7 @@ public:
         Reference,
         Function,
         Coroutine,
-        Hook
+        Native
     };
     Kind GetKind() const { return kind; }
 

@@ -67,6 +67,13 @@ public:
     // Takes over one reference. Members and `with` enter a value from outside; coroutines bring their own
     // scopes.
     void Enter(N5cResource* object, bool fromOutside);
+    [[gnu::always_inline]] void Enter(N5cTable* table, bool fromOutside) {
+        const std::uint32_t index = Count();
+        firstVisible = variables.Count();
+        scopes.Add({table, firstVisible, innermostObject, fromOutside});
+        innermostObject = index;
+        nearest = table;
+    }
 
     // Until so many are left. What dies meanwhile may run scripts.
     void CloseTo(std::uint32_t count);
@@ -96,10 +103,12 @@ public:
         if (!scope.object || scope.variables != variables.Count() || !scope.object->ReleaseIfOthersHold())
             return false;
         const std::uint32_t outer = scope.outerObject;
-        scopes.CutTo(Count() - 1);
+        scopes.RemoveLast();
         SetInnermostObject(outer);
         return true;
     }
+
+    [[gnu::always_inline]] bool CloseInnermost() { return InnermostObject() ? CloseObject() : ClosePlain(1); }
 
     // All scopes, and a new global table.
     void Clear();

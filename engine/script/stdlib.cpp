@@ -30,13 +30,25 @@ struct FunctionName {
     char text[24] = "stdlib::";
 };
 
+struct Native {
+    N5cNative native;
+    N5cNumberNative ofNumber = nullptr;
+};
+
 template <FunctionName name, auto function>
-N5cHandle Arithmetic(N5cList& list) {
+double OfNumber(double x) {
+    return CheckedResult(name.text + 8, x, 0, function(x));
+}
+
+template <FunctionName name, auto function>
+N5cHandle OfList(N5cList& list) {
     const ScriptArguments arguments(list, name.text);
     arguments.Expect(1);
-    const double x = arguments.Number(0);
-    return ScriptNumber(CheckedResult(name.text + 8, x, 0, function(x)));
+    return ScriptNumber(OfNumber<name, function>(arguments.Number(0)));
 }
+
+template <FunctionName name, auto function>
+constexpr Native Arithmetic{OfList<name, function>, OfNumber<name, function>};
 
 double BinaryExponent(double x) {
     int exponent = 0;
@@ -325,7 +337,7 @@ N5cHandle LocalisedText(N5cList& list) {
 
 constexpr struct {
     const char* name;
-    N5cNative native;
+    Native native;
 } natives[] = {
     {"abs", Arithmetic<"abs", [](double x) { return std::fabs(x); }>},
     {"acos", Arithmetic<"acos", [](double x) { return std::acos(x); }>},
@@ -375,8 +387,8 @@ constexpr struct {
     {"__event", RestoreEvents},
 };
 
-void Register(N5cVM& vm, const char* name, N5cNative native) {
-    vm.GetScopeTable().Member(name).Set(N5cHandle::New<N5cAPIFunction>(native));
+void Register(N5cVM& vm, const char* name, Native native) {
+    vm.GetScopeTable().Member(name).Set(N5cHandle::New<N5cAPIFunction>(native.native, native.ofNumber));
 }
 
 } // namespace
@@ -386,7 +398,7 @@ void RegisterStdlib(N5cVM& vm) {
         Register(vm, name, native);
 }
 
-void RegisterLocalstr(N5cVM& vm) { Register(vm, "localstr", LocalisedText); }
+void RegisterLocalstr(N5cVM& vm) { Register(vm, "localstr", {LocalisedText}); }
 
 void StoreDeniedIncludes(Storage& storage) {
     for (const N5String& name : deniedIncludes)

@@ -43,7 +43,10 @@ public:
     bool IsWritten(N5cResource* coroutine) const { return std::ranges::count(revived, coroutine) > 0; }
 
 private:
-    static bool HasText(N5cResource* value) { return !value || value->GetKind() != N5cResource::Kind::Other; }
+    static bool HasText(N5cResource* value) {
+        return !value || (value->GetKind() != N5cResource::Kind::Other &&
+                          value->GetKind() != N5cResource::Kind::Native);
+    }
 
     void WriteExpression(N5cResource* value) {
         switch (value ? value->GetKind() : N5cResource::Kind::List) {
