@@ -60,6 +60,9 @@ void Domna::CreateShadow() {
     shapes[ClosedShape] = GetModelNode();
     for (std::size_t i = OpenShape; i < shapes.size(); ++i)
         shapes[i] = files[i].IsEmpty() ? nullptr : GetModelStore()->AcquireModel(files[i].CharPtr());
+    if (N5tNode* const open = shapes[OpenShape])
+        for (std::size_t i = 0; i < petalNodes.size(); ++i)
+            petalNodes[i] = open->FindByName(("Mesh0" + std::to_string(i + 2)).c_str());
     isReady = true;
     ShowState();
 }
@@ -77,6 +80,7 @@ void Domna::ReleaseShadow() {
         for (std::size_t i = OpenShape; i < shapes.size(); ++i)
             store->ReleaseModel(shapes[i]);
     shapes = {};
+    petalNodes = {};
     isReady = false;
 }
 
@@ -136,7 +140,7 @@ Domna::Petals Domna::TurnPetals() {
     N5mMatrix turn;
     turn.RotationX(GetRecord()->AnimationPosition * widest);
     for (std::size_t i = 0; i < petals.size(); ++i) {
-        petals[i].node = GetModelNode()->FindByName(("Mesh0" + std::to_string(i + 2)).c_str());
+        petals[i].node = petalNodes[i];
         petals[i].Apply(turn);
     }
     return petals;

@@ -50,7 +50,8 @@ protected:
 
 private:
     enum Shape { ClosedShape, OpenShape, BrokenShape, Piece, ShapeCount };
-    using Petals = std::array<NodePose, 8>;
+    static constexpr std::size_t PetalCount = 8;
+    using Petals = std::array<NodePose, PetalCount>;
 
     dmDomna* GetRecord() const;
     void ShowState();
@@ -60,7 +61,8 @@ private:
 
     std::array<N5String, ShapeCount> files;
     std::array<N5tNode*, ShapeCount> shapes{}; // held while it is in the scene; the first is the object's own
-    WeakReference<DomnaPart> part;             // one of the tasks
+    std::array<N5tNode*, PetalCount> petalNodes{}; // of the open shape
+    WeakReference<DomnaPart> part;                 // one of the tasks
     PuffEmitter dust;
     bool isReady = false; // with all shapes
 };
