@@ -15,11 +15,6 @@ constexpr char HallPart[] = "hall";
 constexpr float SkinDepth = 0.02f; // light is taken that far in front of a surface
 constexpr float Reflected = 0.45f; // of the light that falls on a surface, besides its tint
 
-N5mVector Unit(const N5mVector& vector) {
-    N5mVector out;
-    return NormalizeFloatVector(out, vector);
-}
-
 float& Part(N5mVector& v, int axis) { return axis == 0 ? v.x : axis == 1 ? v.y : v.z; }
 float Part(const N5mVector& v, int axis) { return axis == 0 ? v.x : axis == 1 ? v.y : v.z; }
 

@@ -13,11 +13,6 @@ namespace {
 
 constexpr double pi = std::numbers::pi;
 
-N5mVector Unit(const N5mVector& vector) {
-    N5mVector out;
-    return NormalizeFloatVector(out, vector);
-}
-
 // Twice the area long, to the side from which the corners run counter-clockwise.
 N5mVector FaceNormal(const Triangle& t) {
     return Cross(t[2].position - t[0].position, t[1].position - t[0].position);
@@ -120,6 +115,11 @@ Line SliceRing(const Slice& slice, int sides) {
 }
 
 } // namespace
+
+N5mVector Unit(const N5mVector& vector) {
+    N5mVector out;
+    return NormalizeFloatVector(out, vector);
+}
 
 // ---- Shapes from others
 

@@ -15,6 +15,8 @@ struct Corner {
 using Triangle = std::array<Corner, 3>;
 using Line = std::vector<N5mVector>;
 
+N5mVector Unit(const N5mVector& vector); // the same direction, of length 1
+
 struct Shape {
     std::vector<Triangle> triangles;
 

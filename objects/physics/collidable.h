@@ -70,7 +70,7 @@ public:
     // Of ground that tilts what stands on it.
     virtual const N5mMatrix* GetGroundMatrix() const { return nullptr; }
 
-    bool IsEnabled() const { return enabled; } // the solver passes by those that are not, as do shots by ships
+    bool IsEnabled() const { return enabled; } // the solver passes by others, as do shots by ships
     void SetEnabled(bool on) { enabled = on; }
 
     // What rests on it. PhysicalObject::SetCollidable keeps the list.
