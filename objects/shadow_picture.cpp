@@ -80,31 +80,70 @@ ShadowPicture::Cast::Cast(LiveObject& caster, const N5mVector& light)
 
 ShadowPicture::ShadowPicture(unsigned places)
     : places(places)
-    , casting(LoadEffect("ShipShadow")) {}
+    , casting(LoadEffect("ShipShadow"))
+    , kept(places) {}
 
 ShadowPicture::~ShadowPicture() {
     if (target)
         ReleaseRenderTargets(target);
 }
 
-IDirect3DTexture9* ShadowPicture::Draw(std::span<const Cast> casts) {
-    if (!casting)
-        return nullptr;
+IDirect3DTexture9* ShadowPicture::GetPicture() {
     if (!target) {
         const DeviceScope scope("ObjectShadow");
-        target = AcquireRenderTargets(pictureSize * places, pictureSize, pictureFormat, 0, 1);
-        if (!target)
-            return nullptr;
+        target = AcquireRenderTargets(pictureSize * places, pictureSize, pictureFormat, 1, 0);
     }
+    return target ? target->Own(0) : nullptr;
+}
+
+// Whether its picture has moved by less than a quarter of a pixel.
+bool ShadowPicture::Shows(unsigned place, const Cast& cast) const {
+    constexpr float quarter = 0.5f / pictureSize;
+    const N5tNode& model = *cast.caster->GetModelNode();
+    const N5mMatrix &now = cast.toPicture, &before = kept[place].toPicture;
+    const float turned =
+                    (now.x - before.x).Length() + (now.y - before.y).Length() + (now.z - before.z).Length(),
+                moved = turned * (model.centre.Length() + model.radius) + (now.t - before.t).Length();
+    return kept[place].caster == cast.caster && moved < quarter;
+}
+
+IDirect3DTexture9* ShadowPicture::Draw(std::span<const Cast> casts) {
+    IDirect3DTexture9* const picture = casting ? GetPicture() : nullptr;
+    if (!picture)
+        return nullptr;
+    next = (next + 1) % places;
+    std::vector<unsigned> changed;
+    for (unsigned i = 0; i < casts.size(); ++i)
+        if (i == next || !Shows(i, casts[i]))
+            changed.push_back(i);
+    if (changed.empty())
+        return picture;
     const NoDepthScope noDepth;
-    const RenderTargetScope scope(*target->Shared(0));
-    DevClear(ClearTarget, 0);
+    const RenderTargetScope scope(*picture);
     const float detail = CurrentSceneLights().progressiveMeshDetail;
     SetProgressiveMeshDetailFactor(0);
-    for (unsigned i = 0; i < casts.size(); ++i)
-        DrawCaster(casts[i], i);
+    for (const unsigned place : changed) {
+        Clear(place);
+        DrawCaster(casts[place], place);
+        kept[place] = {casts[place].caster, casts[place].toPicture};
+    }
     SetProgressiveMeshDetailFactor(detail);
-    return target->Shared(0);
+    return picture;
+}
+
+void ShadowPicture::Prepare() {
+    if (IDirect3DTexture9* const picture = GetPicture()) {
+        const NoDepthScope noDepth;
+        const RenderTargetScope scope(*picture);
+        Clear(0);
+        kept[0] = {};
+    }
+}
+
+void ShadowPicture::Clear(unsigned place) const {
+    const auto left = static_cast<LONG>(place * pictureSize);
+    const D3DRECT part{left, 0, left + LONG{pictureSize}, LONG{pictureSize}};
+    DevGetDevice()->Clear(1, &part, D3DCLEAR_TARGET, 0, 1, 0);
 }
 
 void ShadowPicture::DrawCaster(const Cast& cast, unsigned place) const {

@@ -6,6 +6,7 @@
 #include "engine/render/render_targets.h"
 
 #include <span>
+#include <vector>
 
 class LiveObject;
 
@@ -27,14 +28,26 @@ public:
         // that is 0.5 at the caster.
         N5mMatrix toPicture;
     };
-    IDirect3DTexture9* Draw(std::span<const Cast> casts); // no more than there are places; null when it can't
+    // No more than there are places; null when it can't. What hasn't turned keeps its picture, and only one
+    // of those is drawn anew each time: something on it may have moved.
+    IDirect3DTexture9* Draw(std::span<const Cast> casts);
+    void Prepare(); // unseen: later nobody waits for what clears a place
 
 private:
+    struct Kept {
+        const LiveObject* caster = nullptr; // may be gone
+        N5mMatrix toPicture;
+    };
+    bool Shows(unsigned place, const Cast& cast) const;
+    IDirect3DTexture9* GetPicture();
+    void Clear(unsigned place) const;
     void DrawCaster(const Cast& cast, unsigned place) const;
 
     const unsigned places;
     const EffectHolder casting; // may be missing
     RenderTargetSet* target = nullptr;
+    std::vector<Kept> kept; // by their places
+    unsigned next = 0;      // place that is drawn anew in any case
 };
 
 // Of a ball that fills a picture of so many pixels each way: what is seen of it has soft edges. For

@@ -103,7 +103,8 @@ GroundShadows::Shadow GroundShadows::Throw(const Caster& caster, const ShadowPic
         N5mVector point{corner & 1 ? 1.0f : -1.0f, corner & 2 ? 1.0f : -1.0f, corner & 4 ? end : 0.5f};
         shadow.region.Add(point.TransformPointSelf(toLand), toScreen);
     }
-    shadow.reach = length + radius;
+    shadow.middle = ground.ToGround(caster.object->GetPosition() + Widen(cast.light * (length / 2)));
+    shadow.reach = length / 2 + radius;
     return shadow;
 }
 
@@ -122,12 +123,13 @@ void GroundShadows::Draw(const BodyView& view, const Landscape& landscape) {
             const D3DXVECTOR4 column = MatrixColumn(shadow.landToPicture, axis);
             DevSetVertexShaderConstants(4 + axis, &column.x, 1);
         }
-        landscape.DrawAgain(view, shadow.place, shadow.reach);
+        landscape.DrawAgain(view, shadow.middle, shadow.reach);
     }
     DevGetDevice()->SetRenderState(D3DRS_CLIPPLANEENABLE, 0);
 }
 
-void GroundShadows::Prepare(const BodyView& view, const Landscape& landscape) const {
+void GroundShadows::Prepare(const BodyView& view, const Landscape& landscape) {
+    picture.Prepare();
     const PicturePass pass(shaders, nullptr, StateScope::DepthTested, PicturePass::Blend);
     ScreenRegion().Clip();
     landscape.DrawAgain(view, view.camera * 1000, 1);

@@ -15,8 +15,8 @@ public:
     // Those that are seen, before anything of the ground is: a software renderer would wait in the middle of
     // the picture until all of it is drawn. The view lies in the ground's axes.
     void DrawCasters(const BodyView& view, const PlanetGround& ground, const Landscape& landscape);
-    void Draw(const BodyView& view, const Landscape& landscape); // after the ground
-    void Prepare(const BodyView& view, const Landscape& landscape) const; // its shaders
+    void Draw(const BodyView& view, const Landscape& landscape);    // after the ground
+    void Prepare(const BodyView& view, const Landscape& landscape); // its shaders
 
 private:
     struct Caster {
@@ -31,7 +31,8 @@ private:
         TVector<double> place; // of the caster
         N5mMatrix landToPicture;
         ScreenRegion region;
-        float reach = 0; // metres from the caster
+        TVector<double> middle; // of the shadow, and how far it reaches from there: metres
+        float reach = 0;
         float strength = 0;
     };
     static Shadow Throw(const Caster& caster, const ShadowPicture::Cast& cast, const BodyView& view,
