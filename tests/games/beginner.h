@@ -16,6 +16,7 @@
 #include "people/dialog.h"
 #include "people/phone.h"
 #include "ships/ship_docking.h"
+#include "ships/ship_systems.h"
 #include "tests/games/pilot.h"
 #include "weaponry/rockets.h"
 #include "weaponry/weapons.h"
@@ -379,6 +380,8 @@ private:
 
     // The autopilot takes him there, and in.
     void GoTo(const LiveObject& mark) {
+        if (!Game().playerShip->IsSystemWorking(AutopilotSystem))
+            return FlyTo(mark);
         if (Game().playerShip->GetAI().GetTaskCount() > 0)
             return Rest();
         if (!IsSelected(mark)) {
@@ -399,6 +402,14 @@ private:
             Press(letsIn ? Action::AutopilotFlyInto : Action::AutopilotFlyToObject);
         else
             Rest();
+    }
+
+    void FlyTo(const LiveObject& mark) {
+        const Place place = See(GetWay(mark));
+        LookAt(place);
+        Hold(Action::Engine_Fwd, IsNearMiddle(place, 0.2f));
+        Hold(Action::Engine_Rev, !IsNearMiddle(place, 0.4f) && GetSpeedAhead() > 40);
+        Wait();
     }
 
     // ---- Talking. He asks what he hasn't asked yet.

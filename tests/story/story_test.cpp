@@ -45,7 +45,8 @@ const Chapter chapters[] = {
     {"Mission 7", "Cinder", ShootAll},
     {"Mission 8", "Terna",
      "if (not guestsAreOnBoard) { guestsAreOnBoard = true; scenario.mission.tasks.add('Home.', true, true);"
-     " trigger event { 'type' => 'WorldChange', 'to' => 'Terna' }; }"},
+     " trigger event { 'type' => 'WorldChange', 'to' => 'Terna' }; }"
+     " else trigger event { 'type' => 'Dialog', 'name' => 'LastToast' };"},
     {"Free flight", "Terna", nullptr},
 };
 
