@@ -17,6 +17,7 @@
 #include "world/player_ship_script.h"
 #include "world/world.h"
 
+#include <algorithm>
 #include <functional>
 #include <numbers>
 #include <strings.h>
@@ -47,10 +48,17 @@ N5nTransportCallback QueueFor(TarnNetManager& manager) {
     };
 }
 
+// Whoever stands still meanwhile, on a busy machine, gets more time.
 bool WaitUntil(const std::function<bool()>& condition, double seconds) {
-    for (const double end = ClockSeconds() + seconds; ClockSeconds() < end; SleepMilliseconds(5))
+    constexpr double longestPause = 0.02; // seconds
+    for (double waited = 0; waited < seconds;) {
+        const double asked = ClockSeconds();
         if (condition())
             return true;
+        const double answered = ClockSeconds();
+        SleepMilliseconds(5);
+        waited += answered - asked + std::min(ClockSeconds() - answered, longestPause);
+    }
     return false;
 }
 

@@ -56,6 +56,10 @@ ServedHost::~ServedHost() {
         if (enet_host_service(host, &event, 20) > 0 && event.type == ENET_EVENT_TYPE_RECEIVE)
             enet_packet_destroy(event.packet);
     }
+    // Who is too busy to answer reads it later. Else he would take this one for present until he loses
+    // patience.
+    for (ENetPeer& peer : peers)
+        enet_peer_disconnect_now(&peer, 0);
     enet_host_destroy(host);
 }
 
@@ -73,9 +77,9 @@ void ServedHost::Run() {
         bool happened;
         {
             const std::lock_guard guard(lock);
-            if (pulse)
-                pulse();
             happened = enet_host_service(host, &event, 0) > 0;
+            if (!happened && pulse)
+                pulse();
         }
         if (happened) {
             listener(event);

@@ -28,7 +28,7 @@ public:
     bool Wait(ENetEvent& event, DWORD milliseconds) {
         return enet_host_service(host, &event, milliseconds) > 0;
     }
-    // The pulse comes again and again, also when nothing happens; with the lock.
+    // The pulse comes whenever all that has arrived was heard; with the lock.
     void Start(Listener listener, Stranger stranger = {}, std::function<void()> pulse = {});
     void Stop(); // returns when the listener is through
 

@@ -158,6 +158,35 @@ TEST(Session, SurvivorsNoticeADeath) {
     EXPECT_TRUE(clientRecord.Wait("over"));
 }
 
+// Else he would see a player who has left until he loses patience with him.
+TEST(Session, HearsAGoodbyeAsSoonAsItHasTime) {
+    const GUID application = NewApplication();
+    Record hostRecord, clientRecord;
+    Event isBusy, hasClosed(Event::Manual);
+    const DPNMESSAGEHANDLER note = hostRecord.Handler();
+    IDirectPlay8Server server([&](const DPNMSG& message) {
+        if (message.id == DPN_MSGID_RECEIVE) {
+            isBusy.Set();
+            hasClosed.Wait(30000);
+        }
+        note(message);
+    });
+    ASSERT_EQ(server.Host({.guidApplication = application, .sessionName = "arena"}, 1), S_OK);
+    IDirectPlay8Client client(clientRecord.Handler());
+    ASSERT_EQ(client.EnumHosts(application, 1, ""), S_OK);
+    DPNADDRESS address;
+    ASSERT_TRUE(clientRecord.WaitForHost("arena", address));
+    ASSERT_EQ(client.Connect(application, address), S_OK);
+    client.Send(Bytes("wait"));
+    ASSERT_TRUE(isBusy.Wait(30000));
+    client.Send(Bytes("and hear this later"));
+    client.Close();
+    const std::uint32_t closed = TickCount();
+    hasClosed.Set();
+    EXPECT_TRUE(hostRecord.Wait("left 1"));
+    EXPECT_LT(TickCount() - closed, 4000u) << "milliseconds: his patience is longer";
+}
+
 // Each of them keeps a place until the host loses patience.
 TEST(Session, ThoseWhoSayNothingKeepNobodyOut) {
     const GUID application = NewApplication();

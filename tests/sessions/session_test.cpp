@@ -152,9 +152,10 @@ TEST(Session, IsForFightingAndTalking) {
         player.WaitUntil([&] { return host.Hears("guest is back."); }, 200);
         player.WaitUntil(comes, 200);
 
+        ASSERT_TRUE(comes());
+        const std::int32_t left = host.FindOther()->GetId();
         host.Tell("host: leave");
-        player.WaitUntil(isGone, 200);
-        player.WaitUntil(comes, 200);
+        player.WaitUntil([&] { return comes() && host.FindOther()->GetId() != left; }, 200);
 
         // What nobody should send ends nothing.
         std::mt19937 random(1);
