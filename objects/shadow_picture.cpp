@@ -22,6 +22,10 @@ N5mMatrix LookWithLight(const N5mVector& centre, float radius, const N5mVector& 
     return view * N5mMatrix::Orthographic(projection, 2 * radius, 1, 0, 4 * radius);
 }
 
+N5mMatrix FromModel(const ShadowPicture::Cast& cast) {
+    return OrientationMatrix(*cast.caster) * cast.toPicture;
+}
+
 // Without a depth surface: the screen's may be smaller than the picture.
 class NoDepthScope {
 public:
@@ -100,7 +104,7 @@ IDirect3DTexture9* ShadowPicture::GetPicture() {
 bool ShadowPicture::Shows(unsigned place, const Cast& cast) const {
     constexpr float quarter = 0.5f / pictureSize;
     const N5tNode& model = *cast.caster->GetModelNode();
-    const N5mMatrix &now = cast.toPicture, &before = kept[place].toPicture;
+    const N5mMatrix now = FromModel(cast), &before = kept[place].fromModel;
     const float turned =
                     (now.x - before.x).Length() + (now.y - before.y).Length() + (now.z - before.z).Length(),
                 moved = turned * (model.centre.Length() + model.radius) + (now.t - before.t).Length();
@@ -125,7 +129,7 @@ IDirect3DTexture9* ShadowPicture::Draw(std::span<const Cast> casts) {
     for (const unsigned place : changed) {
         Clear(place);
         DrawCaster(casts[place], place);
-        kept[place] = {casts[place].caster, casts[place].toPicture};
+        kept[place] = {casts[place].caster, FromModel(casts[place])};
     }
     SetProgressiveMeshDetailFactor(detail);
     return picture;

@@ -36,7 +36,7 @@ public:
 private:
     struct Kept {
         const LiveObject* caster = nullptr; // may be gone
-        N5mMatrix toPicture;
+        N5mMatrix fromModel;
     };
     bool Shows(unsigned place, const Cast& cast) const;
     IDirect3DTexture9* GetPicture();

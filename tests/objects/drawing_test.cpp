@@ -3,6 +3,7 @@
 #include "engine/render/scene.h"
 #include "objects/artificial_object.h"
 #include "objects/object_shadow.h"
+#include "objects/shadow_picture.h"
 #include "player/ship_tarn.h"
 #include "tests/objects/game.h"
 #include "tests/objects/location.h"
@@ -96,6 +97,47 @@ TEST_F(DrawnObjects, GetTheShadowOfThePlayersShip) {
     EXPECT_EQ(draw().At(42, 32), 0xFFFFFFu);
     game.playerShip = nullptr;
     EXPECT_EQ(draw().At(42, 32), 0xFFFFFFu);
+}
+
+TEST_F(DrawnObjects, KeepTheirShadowsUntilTheyTurnOrSomethingOnThemMoves) {
+    struct Shape : ArtificialObject {
+        using ArtificialObject::ArtificialObject;
+        void Render(DWORD flags, DrawExtra extra) override {
+            if (!isFolded)
+                LiveObject::Render(flags, extra);
+        }
+        bool isFolded = false;
+    } still(game), turning(game);
+    N5tScene model("ship.n5t", 0);
+    constexpr unsigned places = 4;
+    ShadowPicture shadows(places);
+    const auto draw = [&] {
+        DevBeginScene();
+        const ShadowPicture::Cast casts[] = {{still, {0, 0, 1}}, {turning, {0, 0, 1}}};
+        IDirect3DTexture9* const drawn = shadows.Draw(casts);
+        DevEndScene();
+        return ReadPicture(DevGetDevice(), drawn);
+    };
+    const auto showsCorner = [](const Picture& picture, UINT place) { // of a box that isn't turned
+        const UINT side = picture.height;
+        return (picture.At(place * side + side * 9 / 32, side * 9 / 32) & 0xFF) > 0x80;
+    };
+    for (Shape* shape : {&still, &turning}) {
+        shape->SetModel(model.firstRoot);
+        shape->SetOrientation({});
+    }
+    const Picture first = draw();
+    EXPECT_TRUE(showsCorner(first, 0) && showsCorner(first, 1));
+    turning.SetOrientation(N5mQuaternion().FromMatrix(N5mMatrix().RotationZ(0.785f)));
+    const Picture turned = draw();
+    EXPECT_TRUE(showsCorner(turned, 0));
+    EXPECT_FALSE(showsCorner(turned, 1));
+    still.isFolded = true;
+    for (unsigned i = 1; i < places; ++i)
+        draw();
+    EXPECT_FALSE(showsCorner(draw(), 0));
+    for (Shape* shape : {&still, &turning})
+        shape->SetModel(nullptr);
 }
 
 TEST(ObjectShadows, FadeWithDistanceAndLowLight) {
