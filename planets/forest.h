@@ -9,7 +9,6 @@
 #include "planets/plot.h"
 
 #include <map>
-#include <span>
 #include <string>
 #include <vector>
 
@@ -57,7 +56,7 @@ private:
     void DrawShadows(const BodyView& view, const std::vector<Seen>& groups);
     // One part of the trees that are not farther away, with the shaders that are bound.
     void DrawLayer(const BodyView& view, const std::vector<Seen>& groups, Grove::Layer layer, double reach);
-    void DrawQuads(std::span<const Grove::Vertex> drawn);
+    void DrawCorners();
     void SetLight(const BodyView& view) const;
     void MakeWay(const BodyView& view, const TVector<double>& shown) const;
 
@@ -67,7 +66,8 @@ private:
     const ForestFile file;
     TextureHolder trees, sprites;
     ShaderPair treeShaders, billboardShaders, shadowShaders;
-    VertexBufferHolder corners; // of what is drawn, anew each time
+    std::vector<Grove::Vertex> drawn; // the corners of a layer that are seen; keeps its memory
+    VertexBufferHolder corners;       // the same for the graphics card
     IndexBufferHolder indices;
     std::map<GlobeCells::Cell, Grove> groves;
     std::vector<Seen> seen; // of the picture that was begun last

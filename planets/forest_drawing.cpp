@@ -32,8 +32,8 @@ N5tFrustum MakeFrustum(const BodyView& view) {
 
 std::vector<Forest::Seen> Forest::FindSeen(const BodyView& view) const {
     const N5tFrustum frustum = MakeFrustum(view);
-    const auto shows = [&](const N5mVector& place, double size) {
-        return frustum.TestSphere(place * 0.001f, static_cast<float>(size * 0.001));
+    const auto test = [&](const N5mVector& place, double size, std::uint8_t known = 0) {
+        return frustum.TestSphere(place * 0.001f, static_cast<float>(size * 0.001), known);
     };
     N5mVector up;
     NormalizeFloatVector(up, view.camera.ToFloat());
@@ -44,7 +44,10 @@ std::vector<Forest::Seen> Forest::FindSeen(const BodyView& view) const {
         const N5mVector place = (grove.origin - view.camera * 1000).ToFloat(),
                         middle = place + up * grove.trees[0].foot.DotWith(up);
         const float distance = middle.Length();
-        if (distance - GroveSize > grove.trees[0].range * stretch || !shows(middle, GroveSize + TreeSize))
+        if (distance - GroveSize > grove.trees[0].range * stretch)
+            continue;
+        const std::uint8_t inside = test(middle, GroveSize + TreeSize);
+        if (!inside)
             continue;
         Seen each{&grove, place, distance - GroveSize, -middle.DotWith(up) / distance, {}};
         for (std::size_t i = 0; i < grove.trees.size(); ++i) {
@@ -52,7 +55,7 @@ std::vector<Forest::Seen> Forest::FindSeen(const BodyView& view) const {
             if (range < each.distance)
                 break;
             const N5mVector foot = place + grove.trees[i].foot;
-            if (foot.LengthSquared() < range * range && shows(foot, TreeSize))
+            if (foot.LengthSquared() < range * range && test(foot, TreeSize, inside))
                 each.trees.push_back(static_cast<std::uint16_t>(i));
         }
         if (!each.trees.empty())
@@ -70,7 +73,7 @@ void Forest::DrawLayer(const BodyView& view, const std::vector<Seen>& groups, Gr
         return;
     const Seen& nearest = groups[0];
     const auto perTree = 4 * static_cast<std::ptrdiff_t>(Grove::Quads[layer]);
-    std::vector<Grove::Vertex> drawn;
+    drawn.clear();
     for (const Seen& each : groups) {
         const std::vector<Grove::Vertex>& own = each.grove->layers[layer];
         const N5mVector beside = each.place - nearest.place;
@@ -88,18 +91,19 @@ void Forest::DrawLayer(const BodyView& view, const std::vector<Seen>& groups, Gr
     SetVertexMatrix(0, MakeClipMatrix(PlaceLand(view, nearest.grove->origin), view.projection));
     const float origin[4] = {nearest.place.x, nearest.place.y, nearest.place.z, 0};
     DevSetVertexShaderConstants(4, origin, 1);
-    DrawQuads(drawn);
+    DrawCorners();
 }
 
-void Forest::DrawQuads(std::span<const Grove::Vertex> drawn) {
+void Forest::DrawCorners() {
     if (!corners) {
         corners = MakeVertexBuffer(std::vector<Grove::Vertex>(4 * MostQuads));
         indices = MakeQuadIndices(MostIndexed);
     }
     void* data = nullptr;
-    if (FAILED(DevLockBuffer(corners.get(), data, 0, static_cast<UINT>(drawn.size_bytes()))))
+    const std::size_t length = drawn.size() * sizeof drawn[0];
+    if (FAILED(DevLockBuffer(corners.get(), data, 0, static_cast<UINT>(length))))
         return;
-    std::memcpy(data, drawn.data(), drawn.size_bytes());
+    std::memcpy(data, drawn.data(), length);
     DevUnlockBuffer(corners.get());
     DevSetIndexBuffer(indices.get());
     for (std::size_t from = 0; from < drawn.size(); from += 4 * MostIndexed) {
