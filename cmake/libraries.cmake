@@ -58,7 +58,7 @@ set_source_files_properties(engine/render/dxt.cpp engine/render/jpeg.cpp engine/
 # Its steps are short and follow each other at once. Values that take a way through vectors, jumps that wait for a
 # comparison instead of being foretold, and registers kept for rare steps cost more than all the rest.
 set_source_files_properties(engine/script/interpreter.cpp
-  PROPERTIES COMPILE_OPTIONS "-fno-gcse;-fno-tree-slp-vectorize;-fno-if-conversion;-fno-if-conversion2")
+  PROPERTIES COMPILE_OPTIONS "-fno-gcse;-fira-region=one;-fno-tree-slp-vectorize;-fno-if-conversion;-fno-if-conversion2")
 tarn_library(engine engine)
 target_link_libraries(engine PUBLIC platform PRIVATE PkgConfig::VORBIS)
 

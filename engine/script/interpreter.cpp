@@ -753,7 +753,7 @@ CallNamedWithOne : {
     if (!body || MayBeList(argument) || !IsReady(*body)) [[unlikely]]
         goto LoadNamed;
     ROUND();
-    callee->Hold();
+    callee->Object()->AddRef();
     --sp;
     ENTER(callee->Object(), *body);
     own[0] = argument;
@@ -769,7 +769,7 @@ CallNamed : {
         goto LoadNamed;
     ROUND();
     SETTLE(sp - count, sp);
-    callee->Hold();
+    callee->Object()->AddRef();
     sp -= count;
     ENTER(callee->Object(), *body);
     for (std::uint32_t i = 0; i < count; ++i)
