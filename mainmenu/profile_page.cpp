@@ -1,5 +1,6 @@
 #include "mainmenu/profile_page.h"
 
+#include "engine/core/ini_cache.h"
 #include "engine/core/string_table.h"
 #include "engine/core/text.h"
 #include "game/players_folder.h"
@@ -93,8 +94,16 @@ bool ProfilePage::OnCommand(int command) {
     case MenuCommand::CreateProfile:
         CreateProfile();
         return true;
+    case MenuCommand::SelectProfile:
+        ShowDifficulty();
+        return true;
     default:
-        return difficulty->OnArrow(command);
+        if (!difficulty->OnArrow(command))
+            return false;
+        if (profiles->GetSelection() >= 0 && !HasNewName())
+            WriteProfileString(GetSettingsOfChosen(), "Game", "Difficulty",
+                               std::to_string(difficulty->GetIndex()));
+        return true;
     }
 }
 
@@ -107,8 +116,7 @@ void ProfilePage::OnFrame(float seconds) {
 void ProfilePage::OnKeyUp(int scanCode) {
     if (!IsShown() || !N5wIsEnterKey(scanCode))
         return;
-    const std::string& name = nameBox->GetText();
-    if (N5wGetFocus() == nameBox && IsProfileName(name) && !IsSameProfile(name, profiles->GetSelectedText()))
+    if (N5wGetFocus() == nameBox && HasNewName())
         CreateProfile();
     else
         ChooseProfile();
@@ -126,8 +134,26 @@ void ProfilePage::UpdateProfileButtons() {
     createButton->SetStateBit(N5wgWindow::Disabled, !IsProfileName(nameBox->GetText()));
     if (!IsShown() || asked != profiles->GetSelectedText()) {
         asked.clear();
-        question->SetText("");
+        question->SetText(selected && !HasNewName()
+                              ? FillIn(Localise("menu_profile_difficulty_of"), profiles->GetSelectedText())
+                              : "");
     }
+}
+
+bool ProfilePage::HasNewName() const {
+    const std::string& name = nameBox->GetText();
+    return IsProfileName(name) && !IsSameProfile(name, profiles->GetSelectedText());
+}
+
+std::string ProfilePage::GetSettingsOfChosen() const {
+    return game.profile.savesFolder + profiles->GetSelectedText() + "\\Settings.ini";
+}
+
+void ProfilePage::ShowDifficulty() const {
+    int chosen = 0;
+    if (profiles->GetSelection() >= 0)
+        IniGetInt(chosen, GetSettingsOfChosen(), "Game", "Difficulty");
+    difficulty->Select(std::max(chosen, 0));
 }
 
 void ProfilePage::FillProfileList() {
@@ -139,7 +165,8 @@ void ProfilePage::FillProfileList() {
 void ProfilePage::SelectProfile(const std::string& name) {
     for (int row = 0; row < profiles->GetCount(); ++row)
         if (IsSameProfile(profiles->GetItem(row)->text, name))
-            return profiles->SelectAndShow(row);
+            profiles->SelectAndShow(row);
+    ShowDifficulty();
 }
 
 void ProfilePage::ChooseProfile() {

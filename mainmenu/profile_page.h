@@ -19,6 +19,9 @@ private:
     void FillProfileList();
     void SelectProfile(const std::string& name); // none when it isn't listed
     void UpdateProfileButtons();
+    bool HasNewName() const; // somebody else's than the chosen pilot's
+    std::string GetSettingsOfChosen() const;
+    void ShowDifficulty() const;
 
     void ChooseProfile();
     void CreateProfile();

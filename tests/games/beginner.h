@@ -256,10 +256,14 @@ private:
         }
         return nearest;
     }
+    // The one that he has chosen: of those that lie over each other the keys take any.
     static const LiveObject* FindMark() {
-        return FindNearest([](const LiveObject& object) {
-            return object.GetDescription()->flags & dmLocationObject::SelectedBold;
-        });
+        const auto isMarked = [](const LiveObject& object) {
+            return (object.GetDescription()->flags & dmLocationObject::SelectedBold) != 0;
+        };
+        const LiveObject* const chosen =
+            FindNearest([&](const LiveObject& object) { return isMarked(object) && IsSelected(object); });
+        return chosen ? chosen : FindNearest(isMarked);
     }
     static bool IsSelected(const LiveObject& object) {
         return GetSelectedWorldObject() == object.GetDescription();
@@ -378,7 +382,7 @@ private:
         return cross;
     }
 
-    // The autopilot takes him there, and in.
+    // The autopilot takes him there, and in. Without it he flies himself.
     void GoTo(const LiveObject& mark) {
         if (!Game().playerShip->IsSystemWorking(AutopilotSystem))
             return FlyTo(mark);

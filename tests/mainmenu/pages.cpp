@@ -38,6 +38,8 @@ TEST_F(Pages, AProfileIsMadeChosenAndDeleted) {
     EXPECT_EQ(ReadProfileString("Settings.ini", "Profiles", "LastLoadProfileName", ""), "bob");
 
     Open(MenuProfiles);
+    Click(FindControl(MenuCommand::NextDifficulty)); // he finds it too easy
+    EXPECT_EQ(game->profile.GetDifficulty(), 2);
     Look();
     Click("Delete"); // the last player's row is selected
     const int row = Find<N5wListBox>()->GetSelection();

@@ -361,6 +361,17 @@ TEST(Story, MendsWhoeverCannotGoOn) {
         player.WaitUntil(isLame);
         reader.Run("scenario.findTimeout(512).clear();"); // until when they are busy
         player.WaitUntil([&] { return !isLame(); });
+
+        // To whoever doesn't want it calm they don't come under fire.
+        reader.Run("scenario.playerArmourCoef = 1.5; scenario.findTimeout(512).clear();"
+                   "scenario.playerShip.damages[4].armour = 80;");
+        for (int hits = 0; hits < 3; ++hits) {
+            reader.Run("trigger event { 'type' => 'ShipHit', 'ship' => scenario.playerShip };");
+            reader.game.framesToSkip = 60;
+            player.Wait(60);
+            EXPECT_TRUE(isLame());
+        }
+        player.WaitUntil([&] { return !isLame(); });
     });
     EXPECT_EQ(boxes.said, "");
 }
