@@ -41,7 +41,7 @@ void RaceCourse::ForEachPiece(const TVector<double>& point, Act act) const {
     for (std::size_t segment = 0; segment + 1 < flags.size(); ++segment) {
         const Flag &a = flags[segment], &b = flags[segment + 1];
         const SmoothCurve curve = GetCurve(flags, segment);
-        const int count = std::max(a.wayPoints, 0) + 1;
+        const int count = a.wayPoints + 1;
         TVector<double> start = a.position;
         for (int i = 0; i < count; ++i) {
             const float s0 = static_cast<float>(i) / static_cast<float>(count);

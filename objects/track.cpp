@@ -32,9 +32,10 @@ void Track::InitFromDescription(dmLocationObject* record) {
     gateFiles = {track->StartModel, track->CheckPointModel, track->FinishModel};
     course.flags.clear();
     colours.clear();
+    constexpr int mostRings = 200; // each is drawn, and searched for ships
     for (const dmTrack::Flag& flag : track->Flags) {
-        course.flags.push_back(
-            {Widen(flag.Position), flag.Radius, flag.WayPoints, flag.DeadZone, flag.FadeZone});
+        course.flags.push_back({Widen(flag.Position), flag.Radius, std::clamp(flag.WayPoints, 0, mostRings),
+                                flag.DeadZone, flag.FadeZone});
         colours.push_back(FindColour(flag.Color.View()));
     }
 }

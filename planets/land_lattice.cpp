@@ -109,8 +109,9 @@ void LandLattice::Follow(const TVector<double>& towards, double height, int budg
 }
 
 void LandLattice::ChooseGrids(double height) {
-    // From high up nobody sees small cells, and the horizon is farther away.
-    const double smallest = std::max(overGround / 50, FinestCell);
+    // From high up nobody sees small cells, where hills have no outlines least of all, and the horizon is
+    // farther away. Software renderers take long for small triangles.
+    const double smallest = std::max({overGround / 50, (overGround - 2500) / 25, FinestCell});
     const double horizon = std::sqrt(2 * radius * std::max(height, 0.0)) * 1.05 + 40000;
     std::size_t newFirst = 0;
     while (newFirst + 5 < grids.size() && grids[newFirst + 1]->cell <= smallest)

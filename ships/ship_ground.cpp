@@ -268,7 +268,9 @@ bool Ship::TestSegment(const TVector<double>& from, const TVector<double>& end, 
     }
     if (!model->collidable)
         return ComputerizedShip::TestSegment(start, end, hit, kinds);
-    if (!IntersectSphereBox(GetPosition(), GetRadius(), start, end))
+    const float radius = GetRadius(); // a long shot passes many that lie in the box around its way
+    if (!IntersectSphereBox(GetPosition(), radius, start, end) ||
+        !SegmentHitsSphere(GetPosition(), radius, start, end))
         return false;
     if (!IntersectModel(*this, *model, start, end, hit) || (end - start).DotWith(Widen(hit.normal)) > 0)
         return false;

@@ -5,6 +5,8 @@
 #include "objects/physics/body_frame.h"
 #include "objects/physics/sphere_tests.h"
 
+#include <cmath>
+
 // How a ship is seen and met. All ships of a type show the same model.
 
 // ---- The model
@@ -106,7 +108,8 @@ bool DynamicShip::TestSegment(const TVector<double>& start, const TVector<double
 bool DynamicShip::TestSphere(const Sweep& sweep, SweepHit& hit) {
     // Everybody asks everybody, and most are elsewhere.
     const N5tNode* const node = GetModelNode();
-    if (!node || IsBesideSphere(GetPosition(), node->centre.Length() + node->radius + sweep.radius,
+    const auto atMost = [](const N5mVector& v) { return std::abs(v.x) + std::abs(v.y) + std::abs(v.z); };
+    if (!node || IsBesideSphere(GetPosition(), atMost(node->centre) + node->radius + sweep.radius,
                                 sweep.start, sweep.end))
         return false;
     double radius;

@@ -64,10 +64,11 @@ bool Collidable::SphereCastAll(const Sweep& sweep, SweepHit& hit, SphereCollisio
     bool any = false;
     for (std::uint32_t i = 0; i < CollidableArray.Count(); ++i) {
         Collidable* const collidable = CollidableArray[i];
-        if (collidable == own || collidable->SkipInSweeps())
+        if (collidable == own)
             continue;
-        SweepHit found; // most are elsewhere: the filter is asked last
-        if (!collidable->TestSphere(sweep, found) || (filter && filter->Skips(*collidable)))
+        SweepHit found; // most are elsewhere: all else is asked last
+        if (!collidable->TestSphere(sweep, found) || collidable->SkipInSweeps() ||
+            (filter && filter->Skips(*collidable)))
             continue;
         const double distance = (found.point - sweep.start).Length() - found.radius;
         if (any && distance >= nearest)

@@ -23,13 +23,6 @@ bool FindEntry(const Point& centre, double radius, const Point& a, const Point& 
 
 } // namespace
 
-bool IsBesideSphere(const Point& centre, double radius, const Point& a, const Point& b) {
-    const auto isBeside = [radius](double middle, double p, double q) {
-        return std::min(p, q) > middle + radius || std::max(p, q) < middle - radius;
-    };
-    return isBeside(centre.x, a.x, b.x) || isBeside(centre.y, a.y, b.y) || isBeside(centre.z, a.z, b.z);
-}
-
 bool IntersectSphereBox(const Point& centre, double radius, const Point& a, const Point& b) {
     if (IsBesideSphere(centre, radius, a, b))
         return false;

@@ -3,11 +3,18 @@
 #include "engine/core/arrays.h"
 #include "engine/core/vector.h"
 
+#include <algorithm>
+
 // The tests that collidables are built of. A segment runs from a to b.
 
 // Quicker still: true when the segment is beside the box around the sphere.
-bool IsBesideSphere(const TVector<double>& centre, double radius, const TVector<double>& a,
-                    const TVector<double>& b);
+inline bool IsBesideSphere(const TVector<double>& centre, double radius, const TVector<double>& a,
+                           const TVector<double>& b) {
+    const auto isBeside = [radius](double middle, double p, double q) {
+        return std::min(p, q) > middle + radius || std::max(p, q) < middle - radius;
+    };
+    return isBeside(centre.x, a.x, b.x) || isBeside(centre.y, a.y, b.y) || isBeside(centre.z, a.z, b.z);
+}
 
 // Quick: false when the segment can't touch the sphere. Passes by some that only cross it with both ends
 // outside.

@@ -28,6 +28,17 @@ protected:
     }
 };
 
+// A wrong number in the world or in a saved game stopped the picture for ever.
+TEST_F(Races, HaveAsManyRingsAsCanBeDrawn) {
+    End();
+    Begin();
+    AddTrack(INT_MAX);
+    const auto* const track =
+        dynamic_cast<Track*>(FindObjectByDescription(*game->world->FindObject("Course")));
+    ASSERT_TRUE(track);
+    EXPECT_LT(track->GetCourse().flags[0].wayPoints, 1000);
+}
+
 TEST_F(Races, CountFlagsAndLaps) {
     Run("r = scenario.race('Training', t); r.start(me, 2);");
     ASSERT_NE(GetSelectedWorldPoint(), nullptr);

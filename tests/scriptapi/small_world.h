@@ -88,12 +88,12 @@ protected:
     }
 
     // Three flags, each 1000 metres before the other.
-    void AddTrack() {
+    void AddTrack(int rings = 2) {
         auto track = std::make_unique<dmTrack>();
         track->Name = "Course";
         track->Altitude = 20000;
         for (const float x : {0.0f, 1000.0f, 2000.0f})
-            track->Flags.Add({{x, x == 1000 ? 800.0f : 0, 0}, 300, 2, 0.1f, "red", 0.1f});
+            track->Flags.Add({{x, x == 1000 ? 800.0f : 0, 0}, 300, rings, 0.1f, "red", 0.1f});
         mission->objects.Create(*game->world->FindLocation("Terna")->AddObject(std::move(track)));
     }
 
