@@ -468,7 +468,8 @@ private:
     }
     void Click(const InteriorRoom& room, const RoomPeople::Person& person) {
         const N5mMatrix projection = room.GetProjection();
-        N5mVector seen = person.character.persona.position;
+        constexpr float chest = 1.1f; // metres: somebody may stand before his feet
+        N5mVector seen = person.character.persona.position + N5mVector{0, 0, chest};
         seen.TransformPointSelf(room.GetViewMatrix());
         player.Click(50 + 50 * seen.x * projection.x.x / seen.z, 50 - 50 * seen.y * projection.y.y / seen.z);
         player.Wait(10);
