@@ -10,6 +10,7 @@
 #include "objects/location.h"
 #include "objects/scenario.h"
 #include "people/phone.h"
+#include "ships/ship_docking.h"
 #include "tests/games/gate_flight.h"
 #include "tests/games/pilot.h"
 #include "world/location.h"
@@ -46,7 +47,8 @@ const Chapter chapters[] = {
     {"Mission 8", "Terna",
      "if (not guestsAreOnBoard) { guestsAreOnBoard = true; scenario.mission.tasks.add('Home.', true, true);"
      " trigger event { 'type' => 'WorldChange', 'to' => 'Terna' }; }"
-     " else trigger event { 'type' => 'Dialog', 'name' => 'LastToast' };"},
+     " else if (scenario.findTimeout(546)) { stopTimeout(546);"
+     " trigger event { 'type' => 'Timeout', 'name' => 'GlassIsEmpty' }; }"},
     {"Free flight", "Terna", nullptr},
 };
 
@@ -276,10 +278,13 @@ TEST(Story, ExchangesTorpedoesForRockets) {
         reader.Run("scenario.playerShip.weapons.add('Mallet', 'secondary'); giveRocketsBack();");
         EXPECT_EQ(listRacks(), "Mallet " + rockets);
 
-        // Whoever has sold Tovi's pays him what they brought.
-        reader.Run("scenario.playerShip.weapons['Mallet'].remove(); scenario.Player.cash = 4500;"
-                   "rockets = 'Hornet'; giveRocketsBack();");
-        EXPECT_TRUE(reader.IsTrue("scenario.Player.cash == 500"));
+        // Whoever has sold Tovi's pays him what they brought, unless he has bought others for it.
+        for (const char* const cash : {"4500", "500"}) {
+            reader.Run("scenario.playerShip.weapons['Mallet'].remove(); scenario.Player.cash = 4500;"
+                       "rockets = 'Hornet'; giveRocketsBack();");
+            EXPECT_TRUE(reader.IsTrue("scenario.Player.cash == " + std::string(cash)));
+            reader.Run("scenario.playerShip.weapons.secondary.remove();");
+        }
     });
     EXPECT_EQ(boxes.said, "");
 }
@@ -919,6 +924,40 @@ TEST(Story, LeavesRacersInPeaceAndEndsARaceThatNobodyWins) {
     EXPECT_EQ(boxes.said, "");
 }
 
+// Before the story ends, each time that he comes by in peace. The next mission doesn't take it from him.
+TEST(Story, LeavesTheTrackToWhoeverComesBy) {
+    const Boxes boxes;
+    PlayTarn([&](Player& player) {
+        Reader reader(player);
+        reader.StepBy(0.02f);
+        const auto flyTo = [&](int metres) {
+            reader.Run("scenario.playerShip.position = beside(scenario.findObject('Ring Road'), 0, " +
+                       std::to_string(metres) + ", 0);");
+            player.Wait(5);
+        };
+        reader.Run("raider('Thief', 0, beside(scenario.findObject('Ring Road'), 0, 5000, 0),"
+                   " scenario.playerShip);");
+        flyTo(1300);
+        EXPECT_TRUE(reader.IsTrue("not race")) << "in a fight he needs his target";
+        reader.Run("scenario.findObject('Thief').delete(); scenario.findObject('Intruder').delete();");
+        for (int visits = 0; visits < 2; ++visits) {
+            reader.StepBy(0.2f);
+            player.WaitUntil([&] { return reader.IsTrue("race and not isRacing()"); });
+            reader.StepBy(0.02f);
+            reader.Run("scenario.Mara.hangUp();");
+            flyTo(700);
+            EXPECT_TRUE(reader.IsTrue("isRacing()"));
+            if (visits == 0)
+                reader.Run("trigger event { 'type' => 'Timeout', 'name' => 'RaceTakesTooLong' };");
+            flyTo(3000);
+            flyTo(1300);
+        }
+        reader.Begin("OpenWorld", "Free flight");
+        EXPECT_TRUE(reader.IsTrue("isRacing()"));
+    });
+    EXPECT_EQ(boxes.said, "");
+}
+
 // Without engines it would be a long way home.
 TEST(Story, SendsATugForAWreck) {
     const Boxes boxes;
@@ -978,6 +1017,57 @@ TEST(Story, PullsUpWhoeverAsksFromTheGround) {
         ask();
         player.WaitUntil([&] { return reader.IsTrue(isAtHarbour); }, 60);
         EXPECT_TRUE(reader.IsTrue(isAtHarbour));
+    });
+    EXPECT_EQ(boxes.said, "");
+}
+
+// Also when he takes a gate that doesn't lead home. Nobody drinks with him over the phone.
+TEST(Story, LetsWhoeverHasLeftTheBurstingStarGoOn) {
+    const Boxes boxes;
+    PlayTarn([&](Player& player) {
+        Reader reader(player);
+        reader.Begin("LastRound", "Mission 8");
+        reader.JumpTo("Cinder", "beside(scenario.findObject('Alba Gate'), 0, -3000, 0)");
+        player.WaitUntil([] { return Pilot::Ship().IsLoaded(); });
+        reader.StepBy(0.1f);
+        const auto post = [&](const std::string& type, const std::string& name) {
+            reader.Run("trigger event { 'type' => '" + type + "', 'name' => '" + name + "' };");
+            player.Wait(3);
+        };
+        reader.Run("guestsAreOnBoard = true; scenario.mission.tasks.add('Home.', true, true);");
+        post("Timeout", "StarBursts");
+        post("Timeout", "FilmEnds");
+        post("Timeout", "LightIsHere");
+        const std::string isInDanger = "scenario.playerShip.systems.autopilot.damaged and"
+                                       " scenario.meteors.density > 0 and scenario.findTimeout(544)";
+        EXPECT_TRUE(reader.IsTrue(isInDanger));
+        player.Press(reader.game.actionBindings->FindKeyForAction(Action::QuickSave));
+        player.Press(reader.game.actionBindings->FindKeyForAction(Action::QuickLoad));
+        reader.pilot.WaitForGame();
+        reader.StepBy(0.1f);
+        EXPECT_TRUE(reader.IsTrue(isInDanger));
+        reader.JumpTo("Shards");
+        player.Wait(3);
+        EXPECT_FALSE(reader.IsTrue("scenario.playerShip.systems.autopilot.damaged or"
+                                   " scenario.meteors.density > 0 or scenario.findTimeout(544)"));
+        reader.JumpTo("Terna");
+        player.Wait(3);
+        post("Dialog", "LastToast");
+        EXPECT_TRUE(reader.IsTrue("scenario.mission.tasks[2].state == 'active'")) << "he has only called";
+        reader.Run("scenario.jump('Terna', scenario.playerShip.position, false, 0, 'Harbour');");
+        player.WaitUntil(
+            [&] {
+                return reader.game.GetCurrentInterior() && reader.game.playerShip->GetDocking().IsDocked() &&
+                       !reader.game.IsCutScene();
+            },
+            60);
+        player.Wait(5);
+        reader.Run("scenario.enterInteriorRoom('Bar');");
+        player.WaitUntil([&] { return reader.IsTrue("isset scenario.room"); }, 60);
+        post("Timeout", "GlassIsEmpty");
+        EXPECT_TRUE(reader.IsTrue("scenario.mission.tasks[2].state == 'active'")) << "he may be drinking";
+        post("Dialog", "LastToast");
+        EXPECT_TRUE(reader.IsTrue("scenario.mission.tasks[2].state == 'done'"));
     });
     EXPECT_EQ(boxes.said, "");
 }
