@@ -180,6 +180,14 @@ void FreeAutopilot(const Call& call) {
         call.Ship().GetAI().CancelAllTasks();
 }
 
+// One order takes the place of another, and the panel in which it was chosen stays.
+void EndOrder(const Call& call) {
+    const bool points = IsPointing(call.game);
+    FreeAutopilot(call);
+    if (points)
+        call.Ship().SteerByMouse(false);
+}
+
 // Whoever has chosen nothing means what the mission has marked.
 LiveObject* ChooseTarget(const Call& call) {
     if (!GetSelectedWorldObject() && !GetSelectedWorldPoint())
@@ -204,7 +212,7 @@ void AnswerAboutTarget(const Call& call, bool obeys) {
 }
 
 void FlyToSelected(const Call& call) {
-    FreeAutopilot(call);
+    EndOrder(call);
     AIShip& pilot = call.Ship().GetAI();
     const LiveObject* object = ChooseTarget(call);
     const SelectedWorldPoint* point = GetSelectedWorldPoint();
@@ -227,13 +235,13 @@ void LandHere(const Call& call) {
 }
 
 void FlyIntoSelected(const Call& call) {
-    FreeAutopilot(call);
+    EndOrder(call);
     const LiveObject* object = ChooseTarget(call);
     AnswerAboutTarget(call, object && call.Ship().GetAI().StartApproach(*object));
 }
 
 void JoinSelectedWing(const Call& call) {
-    FreeAutopilot(call);
+    EndOrder(call);
     const auto* leader = dynamic_cast<const ::Ship*>(GetSelectedObject());
     AnswerAboutTarget(call, leader && call.Ship().GetAI().JoinWingOf(*leader));
 }

@@ -267,7 +267,12 @@ void SightPanel::DrawWeapon(const Weapon& weapon, float y) {
     std::string text(type ? type->ShortName.View() : std::string_view());
     if (weapon.UsesAmmo())
         text += "  " + std::to_string(weapon.GetAmmo());
-    const bool ready = weapon.IsEnabled() && (!weapon.UsesAmmo() || weapon.GetAmmo() > 0);
+    constexpr float slow = 3; // seconds: whoever presses in vain wants to know why
+    const bool isLoading =
+        weapon.GetReloadTime() >= slow && weapon.GetReadiness() < 1 && weapon.GetAmmo() > 0;
+    if (isLoading)
+        text = std::to_string(static_cast<int>(weapon.GetReadiness() * 100)) + " %  " + text;
+    const bool ready = weapon.IsEnabled() && !isLoading && (!weapon.UsesAmmo() || weapon.GetAmmo() > 0);
     Write(layout.weapons.x, y, text, ready ? ValueColour : AlarmColour, true);
 }
 

@@ -71,6 +71,7 @@ public:
 
     void MoveMouse(const N5mVector& by); // X, Y and the wheel
     void ToggleAutoMouseMode();          // between steering and pointing
+    void SteerByMouse(bool on);
     void OnCallEnded();
     virtual bool UsesMouseSteering() const { return mouseSteers || views.IsOrbit(); }
     void CenterCursor();
@@ -154,7 +155,6 @@ private:
     void DrawTowerInside();
 
     // ---- Steps of a frame
-    void SteerByMouse(bool on);
     void MakeCabin(const std::string& shipFile);
     void TakeSeat(); // as soon as the ship is loaded
     void RestoreView();

@@ -143,18 +143,20 @@ void Warnings::WatchPoles() {
     ship.Say(OnBoardComputer::DangerPole);
 }
 
-bool Warnings::HasRocksWithin(float distance) const {
+bool Warnings::HitsSomethingWithin(float distance) const {
     const TVector<double> way = Widen(WithLength(ship.GetVelocity(), distance));
     return std::ranges::any_of(ship.GetCollisionPoints(), [&](const N5mVector& point) {
         const TVector<double> here = ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), point));
-        RayHit rock;
-        return Collidable::RayCastAll(here, here + way, rock, &ship, CollidesAsAsteroids);
+        RayHit hit;
+        return Collidable::RayCastAll(here, here + way, hit, &ship,
+                                      CollidesAsAsteroids | CollidesAsFreeObject);
     });
 }
 
-// He sees them too late when he is fast, and against the dark sky those that the sun lights from behind. What
-// he is told ends his flight before the first one: there are others beside his way, but none where he comes
-// from. Whoever does it already needs no time to read, and hears nothing more as long as it is enough.
+// He sees rocks too late when he is fast, and against the dark sky those that the sun lights from behind; and
+// whoever shoots at a cruiser looks at her turrets. What he is told ends his flight before the first one:
+// there are others beside his way, but none where he comes from. Whoever does it already needs no time to
+// read, and hears nothing more as long as it is enough.
 void Warnings::WatchRocks(float time) {
     constexpr float reading = 3.5f, quickReading = 3; // seconds before he does what he has read
     constexpr float slow = 95;                        // metres per second
@@ -171,12 +173,12 @@ void Warnings::WatchRocks(float time) {
     const bool brakes =
         !drifts && !turnsBack && ship.GetEngine(isArcade && !isOrbital ? RevPlanetary : RevOrbital).request;
     const float margin = drifts ? 1.5f : 1; // braking pushes him aside, towards other rocks
-    if (!HasRocksWithin(turnsBack ? speed * reading + ship.GetTurningDistance()
-                                  : ship.GetStoppingDistance(brakes ? 0 : reading) * margin))
+    if (!HitsSomethingWithin(turnsBack ? speed * reading + ship.GetTurningDistance()
+                                       : ship.GetStoppingDistance(brakes ? 0 : reading) * margin))
         return;
     sinceRocks = 0;
     const bool isLate =
-        (!isArcade || isOrbital) && HasRocksWithin(ship.GetStoppingDistance(brakes ? 0 : quickReading));
+        (!isArcade || isOrbital) && HitsSomethingWithin(ship.GetStoppingDistance(brakes ? 0 : quickReading));
     ship.ShowDanger(turnsBack                         ? "pager_rocks_ahead_back"
                     : drifts || (isLate && !isArcade) ? "pager_rocks_ahead_thrust"
                     : isLate                          ? "pager_rocks_ahead_late"

@@ -47,7 +47,7 @@ private:
 
     void WatchNeighbours();
     void WatchPoles();
-    bool HasRocksWithin(float distance) const; // metres, on the ship's way
+    bool HitsSomethingWithin(float distance) const; // metres, on the ship's way
     void WatchRocks(float time);
     void WatchSupplies();
     void WatchPressure();

@@ -89,7 +89,7 @@ protected:
         const auto& pages = game->scenario->pager.GetHistory();
         const std::string page = pages.empty() ? "" : pages.back();
         game->scenario = std::make_unique<OnlyPager>();
-        return page.find("ocks ahead") != page.npos ? page : "";
+        return page.find("rash ahead") != page.npos ? page : "";
     }
 
     N5sSystem sounds{IDirectSound8::Pulled};
