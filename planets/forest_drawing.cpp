@@ -15,7 +15,7 @@ namespace {
 constexpr double GroveSize = 110, TreeSize = 20; // metres, from the middle on
 constexpr double ShadowsTo = 330, HazeAt = 1600;
 constexpr float SteepFrom = 0.42f; // from there on one sees crowns from above
-constexpr std::size_t MostQuads = 1u << 15, MostIndexed = 1u << 14; // the latter in 16 bits
+constexpr std::size_t MostQuads = 3u << 14, MostIndexed = 1u << 14; // the latter in 16 bits
 
 N5tFrustum MakeFrustum(const BodyView& view) {
     // The planets' far plane is too far away to tell anything in floats.
