@@ -85,7 +85,7 @@ void CallPanel::WriteTalk() {
     const float indent = game.font->GetTextWidth("0 ");
     const std::vector<N5String>& answers = phone.GetAnswers();
     const bool isListed = game.hud && game.hud->menu && game.hud->menu->IsOn(HudCommand::OpenPhone);
-    for (std::size_t i = 0; i < answers.size() && !isListed; ++i) {
+    for (const std::size_t i : isListed ? std::vector<std::size_t>() : phone.SortAnswers()) {
         const auto digit = static_cast<std::size_t>(phone.GetDigit(i));
         if (digit > 0 && digit < digits.size() && !measures)
             game.font->DrawText(place.x, place.y, NameColour,

@@ -94,7 +94,8 @@ void TalkWindow::ShowAnswers() {
     if (!frame)
         return;
     answers->Clear();
-    for (std::size_t i = 0; i < offered.size(); ++i) {
+    rows = digits.SortAnswers();
+    for (const std::size_t i : rows) {
         const int digit = digits.GetDigit(i);
         answers->AddWrappedText((digit > 0 ? std::to_string(digit) + ". " : "") + std::string(offered[i]));
     }
@@ -108,4 +109,9 @@ int TalkWindow::FindAnswer(int digit) {
     return digits.FindAnswer(digit);
 }
 
-int TalkWindow::GetChosenAnswer() const { return frame ? answers->GetSelection() : -1; }
+int TalkWindow::GetChosenAnswer() const {
+    const int row = frame ? answers->GetSelection() : -1;
+    return row >= 0 && static_cast<std::size_t>(row) < rows.size()
+               ? static_cast<int>(rows[static_cast<std::size_t>(row)])
+               : -1;
+}

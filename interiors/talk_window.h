@@ -46,6 +46,7 @@ private:
     N5wText *speaker = nullptr, *speech = nullptr;
     N5wListBox* answers = nullptr;
     std::vector<N5String> offered;
+    std::vector<std::size_t> rows; // which answer each of the list shows
     AnswerDigits digits;
     bool hasNewAnswers = false;
 

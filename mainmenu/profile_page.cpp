@@ -62,6 +62,7 @@ ProfilePage::ProfilePage(Menu& menu, MenuKit& kit)
     profiles = build.AddList<DoubleClickListBox>("List_box_", MenuCommand::SelectProfile,
                                                  MenuCommand::ChooseProfile);
     difficulty = std::make_unique<ArrowSelector>(build, "el0_", MenuCommand::PreviousDifficulty);
+    explanation = build.AddText("explanation_");
     nameBox = build.AddEditBox("edit_box_");
     createButton = build.AddButton("Button_create_", {MenuCommand::CreateProfile});
     question = build.AddText("question_");
@@ -109,6 +110,7 @@ bool ProfilePage::OnCommand(int command) {
 
 void ProfilePage::OnFrame(float seconds) {
     profiles->scrollBar->speed = seconds;
+    explanation->SetText(Localise(Numbered("menu_difficulty_hint%d", difficulty->GetIndex())));
     UpdateProfileButtons();
 }
 

@@ -33,6 +33,6 @@ private:
     DoubleClickListBox* profiles;
     std::unique_ptr<ArrowSelector> difficulty;
     N5wEditBox* nameBox;
-    N5wText* question;
+    N5wText *question, *explanation;
     std::string asked; // whether this pilot is to go
 };

@@ -1,6 +1,7 @@
 #include "people/answer_digits.h"
 
 #include <algorithm>
+#include <numeric>
 
 void AnswerDigits::Offer(const std::vector<N5String>& answers, std::size_t digitCount) {
     digits.assign(answers.size(), 0);
@@ -37,4 +38,11 @@ void AnswerDigits::Forget() {
 int AnswerDigits::FindAnswer(int digit) const {
     const auto answer = digit > 0 ? std::ranges::find(digits, digit) : digits.end();
     return answer == digits.end() ? -1 : static_cast<int>(answer - digits.begin());
+}
+
+std::vector<std::size_t> AnswerDigits::SortAnswers() const {
+    std::vector<std::size_t> answers(digits.size());
+    std::iota(answers.begin(), answers.end(), std::size_t(0));
+    std::ranges::stable_sort(answers, {}, [this](std::size_t i) { return digits[i] > 0 ? digits[i] : 10; });
+    return answers;
 }

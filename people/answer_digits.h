@@ -15,6 +15,7 @@ public:
 
     int GetDigit(std::size_t answer) const { return digits[answer]; } // 0: there are too many
     int FindAnswer(int digit) const;                                  // -1: none
+    std::vector<std::size_t> SortAnswers() const;                     // by their digits, as they are shown
 
 private:
     std::vector<int> digits; // of the answers that are offered now

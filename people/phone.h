@@ -35,6 +35,7 @@ public:
     N5String GetPartnerName() const;
     const std::vector<N5String>& GetAnswers() const { return answers; } // from which the player can choose
     int GetDigit(std::size_t answer) const { return digits.GetDigit(answer); } // 0: too many
+    std::vector<std::size_t> SortAnswers() const { return digits.SortAnswers(); }
     bool IsBusy() const { return busy; }
     bool HasJustEnded() const { return GetLine() == Line::Idle && sinceCall < 1.5f; } // a call
     const N5String& GetVoiceFile() const { return voiceFile; } // of who is heard now; else empty
