@@ -118,7 +118,8 @@ void ProfilePage::OnFrame(float seconds) {
 void ProfilePage::OnKeyUp(int scanCode) {
     if (!IsShown() || !N5wIsEnterKey(scanCode))
         return;
-    if (N5wGetFocus() == nameBox && HasNewName())
+    const std::string& name = nameBox->GetText();
+    if (N5wGetFocus() == nameBox && IsProfileName(name) && !IsSameProfile(name, profiles->GetSelectedText()))
         CreateProfile();
     else
         ChooseProfile();
@@ -144,7 +145,7 @@ void ProfilePage::UpdateProfileButtons() {
 
 bool ProfilePage::HasNewName() const {
     const std::string& name = nameBox->GetText();
-    return IsProfileName(name) && !IsSameProfile(name, profiles->GetSelectedText());
+    return IsProfileName(name) && FindRow(name) < 0;
 }
 
 std::string ProfilePage::GetSettingsOfChosen() const {
@@ -164,10 +165,16 @@ void ProfilePage::FillProfileList() {
         profiles->AddItem(name);
 }
 
-void ProfilePage::SelectProfile(const std::string& name) {
+int ProfilePage::FindRow(const std::string& name) const {
     for (int row = 0; row < profiles->GetCount(); ++row)
         if (IsSameProfile(profiles->GetItem(row)->text, name))
-            profiles->SelectAndShow(row);
+            return row;
+    return -1;
+}
+
+void ProfilePage::SelectProfile(const std::string& name) {
+    if (const int row = FindRow(name); row >= 0)
+        profiles->SelectAndShow(row);
     ShowDifficulty();
 }
 

@@ -19,7 +19,8 @@ private:
     void FillProfileList();
     void SelectProfile(const std::string& name); // none when it isn't listed
     void UpdateProfileButtons();
-    bool HasNewName() const; // somebody else's than the chosen pilot's
+    bool HasNewName() const;                    // nobody in the list has it
+    int FindRow(const std::string& name) const; // -1 when it isn't listed
     std::string GetSettingsOfChosen() const;
     void ShowDifficulty() const;
 

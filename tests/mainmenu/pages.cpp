@@ -102,6 +102,13 @@ TEST_F(Pages, AProfileThatIsMadeAgainKeepsAllButItsDifficulty) {
     Open(MenuProfiles);
     TypeName({48, 24, 48}); // in small letters
     Click("Create");
+    const int bob = Find<N5wListBox>()->GetSelection();
+    ClickRow(1 - bob);
+    Click(FindControl(MenuCommand::NextDifficulty));
+    EXPECT_EQ(ReadProfileString("Profiles/Pilot/Settings.ini", "Game", "Difficulty", ""), "1")
+        << "the name that is still in its box is nobody new";
+    Click(FindControl(MenuCommand::PreviousDifficulty));
+    ClickRow(bob);
     Click("Fly");
     EXPECT_EQ(game->profile.gamma, 1.5f);
     EXPECT_EQ(game->profile.GetDifficulty(), 0);

@@ -945,7 +945,7 @@ TEST(Story, LeavesTheTrackToWhoeverComesBy) {
             player.WaitUntil([&] { return reader.IsTrue("race and not isRacing()"); });
             reader.StepBy(0.02f);
             reader.Run("scenario.Mara.hangUp();");
-            flyTo(700);
+            flyTo(300);
             EXPECT_TRUE(reader.IsTrue("isRacing()"));
             if (visits == 0)
                 reader.Run("trigger event { 'type' => 'Timeout', 'name' => 'RaceTakesTooLong' };");
