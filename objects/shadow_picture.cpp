@@ -7,9 +7,6 @@
 #include "engine/render/scene_lights.h"
 #include "objects/live_object.h"
 
-#include <algorithm>
-#include <utility>
-
 namespace {
 
 constexpr UINT pictureSize = 256;
@@ -23,6 +20,10 @@ N5mMatrix LookWithLight(const N5mVector& centre, float radius, const N5mVector& 
     N5mMatrix view, projection;
     N5mMatrix::LookAt(view, eye, eye + light, up);
     return view * N5mMatrix::Orthographic(projection, 2 * radius, 1, 0, 4 * radius);
+}
+
+N5mMatrix FromModel(const ShadowPicture::Cast& cast) {
+    return OrientationMatrix(*cast.caster) * cast.toPicture;
 }
 
 // Without a depth surface: the screen's may be smaller than the picture.
@@ -99,34 +100,15 @@ IDirect3DTexture9* ShadowPicture::GetPicture() {
     return target ? target->Own(0) : nullptr;
 }
 
-void ShadowPicture::Render(const Cast& cast, const DrawCallback& callback) {
-    DevPushWorldMatrix(OrientationMatrix(*cast.caster), 0);
-    cast.caster->Render(DrawWithCallback | DrawUnculled, &callback);
-    DevPopWorldMatrix();
-}
-
-// Guns, legs and the leaves of a roof are turned only while they are drawn: so they are, in no pass.
-std::vector<ShadowPicture::Part> ShadowPicture::FindParts(const Cast& cast) {
-    std::vector<Part> parts;
-    Render(cast, [&](N5tNode& mesh, int code, int) {
-        if (code == 0) {
-            N5mMatrix place;
-            DevGetTransform(TransformWorld, place);
-            parts.push_back({&mesh, place * cast.toPicture, mesh.centre.Length() + mesh.radius});
-        }
-        return 0;
-    });
-    return parts;
-}
-
-// Whether they have moved by less than a quarter of a pixel.
-bool ShadowPicture::LieAlike(const std::vector<Part>& before, const std::vector<Part>& now) {
-    return std::ranges::equal(before, now, [](const Part& a, const Part& b) {
-        constexpr float quarter = 0.5f / pictureSize;
-        const N5mMatrix &from = a.toPicture, &to = b.toPicture;
-        const float turned = (to.x - from.x).Length() + (to.y - from.y).Length() + (to.z - from.z).Length();
-        return a.mesh == b.mesh && turned * b.reach + (to.t - from.t).Length() < quarter;
-    });
+// Whether its picture has moved by less than a quarter of a pixel.
+bool ShadowPicture::Shows(unsigned place, const Cast& cast) const {
+    constexpr float quarter = 0.5f / pictureSize;
+    const N5tNode& model = *cast.caster->GetModelNode();
+    const N5mMatrix now = FromModel(cast), &before = kept[place].fromModel;
+    const float turned =
+                    (now.x - before.x).Length() + (now.y - before.y).Length() + (now.z - before.z).Length(),
+                moved = turned * (model.centre.Length() + model.radius) + (now.t - before.t).Length();
+    return kept[place].caster == cast.caster && moved < quarter;
 }
 
 IDirect3DTexture9* ShadowPicture::Draw(std::span<const Cast> casts) {
@@ -135,15 +117,9 @@ IDirect3DTexture9* ShadowPicture::Draw(std::span<const Cast> casts) {
         return nullptr;
     next = (next + 1) % places;
     std::vector<unsigned> changed;
-    for (unsigned i = 0; i < casts.size(); ++i) {
-        std::vector<Part> parts;
-        if (places > 1) // else it is drawn anew each time
-            parts = FindParts(casts[i]);
-        if (i != next && !parts.empty() && LieAlike(kept[i], parts))
-            continue;
-        kept[i] = std::move(parts);
-        changed.push_back(i);
-    }
+    for (unsigned i = 0; i < casts.size(); ++i)
+        if (i == next || !Shows(i, casts[i]))
+            changed.push_back(i);
     if (changed.empty())
         return picture;
     const NoDepthScope noDepth;
@@ -153,6 +129,7 @@ IDirect3DTexture9* ShadowPicture::Draw(std::span<const Cast> casts) {
     for (const unsigned place : changed) {
         Clear(place);
         DrawCaster(casts[place], place);
+        kept[place] = {casts[place].caster, FromModel(casts[place])};
     }
     SetProgressiveMeshDetailFactor(detail);
     return picture;
@@ -178,6 +155,9 @@ void ShadowPicture::DrawCaster(const Cast& cast, unsigned place) const {
     const N5mMatrix beside = N5mMatrix().Scaling(part, 1, 1) *
                              N5mMatrix().Translation({static_cast<float>(2 * place + 1) * part - 1, 0, 0});
     const N5mMatrix placed = cast.toPicture * beside;
+    DevPushWorldMatrix(OrientationMatrix(*cast.caster), 0);
+    const DrawCallback callback = DrawWithShadowEffect(*casting, placed);
     const PixelScope pixels(ShadowPixelWidth(cast.caster->GetModelNode()->radius, pictureSize));
-    Render(cast, DrawWithShadowEffect(*casting, placed));
+    cast.caster->Render(DrawWithCallback | DrawUnculled, &callback);
+    DevPopWorldMatrix();
 }

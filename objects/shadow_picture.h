@@ -28,20 +28,17 @@ public:
         // that is 0.5 at the caster.
         N5mMatrix toPicture;
     };
-    // No more than there are places; null when it can't. What hasn't turned and has no part that moves keeps
-    // its picture; only one of those is drawn anew each time.
+    // No more than there are places; null when it can't. What hasn't turned keeps its picture, and only one
+    // of those is drawn anew each time: something on it may have moved.
     IDirect3DTexture9* Draw(std::span<const Cast> casts);
     void Prepare(); // unseen: later nobody waits for what clears a place
 
 private:
-    struct Part {
-        const N5tNode* mesh; // may be gone
-        N5mMatrix toPicture;
-        float reach; // of its corners from where it is turned
+    struct Kept {
+        const LiveObject* caster = nullptr; // may be gone
+        N5mMatrix fromModel;
     };
-    static void Render(const Cast& cast, const DrawCallback& callback);
-    static std::vector<Part> FindParts(const Cast& cast);
-    static bool LieAlike(const std::vector<Part>& before, const std::vector<Part>& now);
+    bool Shows(unsigned place, const Cast& cast) const;
     IDirect3DTexture9* GetPicture();
     void Clear(unsigned place) const;
     void DrawCaster(const Cast& cast, unsigned place) const;
@@ -49,8 +46,8 @@ private:
     const unsigned places;
     const EffectHolder casting; // may be missing
     RenderTargetSet* target = nullptr;
-    std::vector<std::vector<Part>> kept; // what the places show
-    unsigned next = 0;                   // place that is drawn anew in any case
+    std::vector<Kept> kept; // by their places
+    unsigned next = 0;      // place that is drawn anew in any case
 };
 
 // Of a ball that fills a picture of so many pixels each way: what is seen of it has soft edges. For

@@ -378,24 +378,6 @@ void Landscape::DrawGrids(const BodyView& view, const PartOfGround& part) const 
     }
 }
 
-// Where a special area is seen: the blocks of the lattice round it are much larger.
-ScreenRegion Landscape::FindRegion(const BodyView& view, const SpecialAreas::Area& area) const {
-    const D3DMATRIX toScreen = MakeClipMatrix(PlaceLand(view, lattice->GetOrigin()), view.projection);
-    const auto wayTo = [&](double north, double east) {
-        return SphericalToDirection(
-            {(90 - area.latitude - north) * Degrees, (area.longitude + east) * Degrees});
-    };
-    // From high up hills are drawn lower. No ground is steeper from its middle to a corner.
-    const double height = map.HeightAt(GroundMap::PlaceOf(wayTo(0, 0))), size = 1.1 * area.size,
-                 reach = 1.5 * size * Degrees * radius;
-    ScreenRegion region;
-    for (const double north : {-size, 0.0, size})
-        for (const double east : {-size, 0.0, size})
-            for (const double up : {std::min(height, middle) - reach, std::max(height, middle) + reach})
-                region.Add((wayTo(north, east) * (radius + up) - lattice->GetOrigin()).ToFloat(), toScreen);
-    return region;
-}
-
 // Over the ground that was just drawn, with its constants and pictures.
 void Landscape::DrawAreas(const BodyView& view, Areas which) const {
     constexpr double seenFrom = 80; // kilometres
@@ -423,13 +405,11 @@ void Landscape::DrawAreas(const BodyView& view, Areas which) const {
         DevSetPixelShaderConstants(4, place, 1);
         const float detail[4] = {materials ? materials->GetDetailRepeats() : 1};
         DevSetPixelShaderConstants(5, detail, 1);
-        (isNear ? FindRegion(view, area) : ScreenRegion()).Clip();
         if (isNear)
             DrawGrids(view, {way, area.size * Degrees * radius * 1.1});
         else
             DrawGrids(view);
     }
-    DevGetDevice()->SetRenderState(D3DRS_CLIPPLANEENABLE, 0);
 }
 
 void Landscape::DrawAgain(const BodyView& view, const TVector<double>& place, double reach) const {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "effects/screen_region.h"
 #include "engine/render/frustum.h"
 #include "engine/render/texture_holder.h"
 #include "planets/body_view.h"
@@ -83,7 +82,6 @@ private:
     static void DrawGrid(const LandLattice::Grid& grid, const Sight& sight, const Choose& isWanted = nullptr);
     void DrawGrids(const BodyView& view, const PartOfGround& part = {}) const;
     void DrawSeasons(const BodyView& view, float part, bool withAllShaders) const;
-    ScreenRegion FindRegion(const BodyView& view, const SpecialAreas::Area& area) const;
     void DrawAreas(const BodyView& view, Areas which) const;
     LandShading GetShading(const BodyView& view) const;
 

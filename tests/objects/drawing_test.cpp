@@ -133,6 +133,8 @@ TEST_F(DrawnObjects, KeepTheirShadowsUntilTheyTurnOrSomethingOnThemMoves) {
     EXPECT_TRUE(showsCorner(turned, 0));
     EXPECT_FALSE(showsCorner(turned, 1));
     still.isFolded = true;
+    for (unsigned i = 1; i < places; ++i)
+        draw();
     EXPECT_FALSE(showsCorner(draw(), 0));
     for (Shape* shape : {&still, &turning})
         shape->SetModel(nullptr);
