@@ -8,6 +8,7 @@
 #include "game/input/action_bindings.h"
 #include "game/menu_commands.h"
 #include "game/profile.h"
+#include "game/saved_file.h"
 #include "interiors/interior.h"
 #include "interiors/room.h"
 #include "interiors/subtitles.h"
@@ -373,9 +374,12 @@ void QuickLoad(const Call& call) {
     std::string file = call.game.profile.GetFolder() + "QuickSave.n5c";
     if (call.game.playerShip && call.Ship().destroyed)
         file = FindNewestSave(call.game.profile.GetFolder());
-    if (!FileExists(file)) {
+    const char* const refusal = !FileExists(file)    ? "pager_no_quick_save"
+                                : !IsSaveSound(file) ? "menu_game_damaged"
+                                                     : nullptr;
+    if (refusal) { // the game that he is in goes on
         if (call.game.playerShip)
-            call.game.playerShip->ShowOnPager("pager_no_quick_save");
+            call.game.playerShip->ShowOnPager(refusal);
         return;
     }
     call.game.requests.startScript = file;

@@ -25,6 +25,8 @@ static bool HasSum(std::string_view file) {
 
 bool IsSaveSound(const std::string& path) {
     const std::string file = ReadWholeFile(path).value_or("");
+    if (!IsCompiledScript(file))
+        return true;
     try {
         const std::string sum = MakeStateSum(file);
         return !HasSum(file) || file.ends_with(sum);

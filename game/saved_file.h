@@ -9,5 +9,6 @@
 // The block for a file that begins with the state. Throws N5cException when that is damaged.
 std::string MakeStateSum(std::string_view file);
 
-// False when the state can't be read or isn't what was saved. Older games have no sum.
+// False when the state can't be read or isn't what was saved. Older games have no sum, and nor has
+// what somebody wrote as text.
 bool IsSaveSound(const std::string& path);

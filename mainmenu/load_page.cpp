@@ -6,6 +6,7 @@
 #include "engine/script/exception.h"
 #include "game/running_game.h"
 #include "game/save_picture.h"
+#include "game/saved_file.h"
 #include "mainmenu/save_list.h"
 #include "platform/files.h"
 #include "world/location.h"
@@ -183,6 +184,10 @@ void LoadPage::LoadSave() {
     const SaveEntry* save = saves->GetSelectedSave();
     if (!save || save->damaged || (world && !WritePlanetTest(*world, *save)))
         return;
+    if (!world && !IsSaveSound(save->path)) { // the game behind the menu goes on
+        details[2]->SetText("");
+        return details[3]->SetText(Localise("menu_game_damaged"));
+    }
     const std::string script = world ? PlanetTestScript : save->path;
     menu.EndGame();
     game.requests.startScript = script;

@@ -1,4 +1,6 @@
 #include "effects/aurora.h"
+#include "engine/core/string_table.h"
+#include "engine/gui/list_box.h"
 #include "engine/script/vm.h"
 #include "game/hud.h"
 #include "game/menu_commands.h"
@@ -507,4 +509,38 @@ TEST(Saves, ThatCannotGoOnSayWhy) {
               }),
               0);
     EXPECT_EQ(boxes.said, "");
+}
+
+// Whoever asks for one in flight keeps the game that he is in.
+TEST(Saves, ThatAreDamagedEndNoGame) {
+    const auto play = [](Player& player) {
+        Pilot pilot(player);
+        pilot.StartNewGame();
+        pilot.Game().SaveGame(false, true, "QuickSave", nullptr, SaveAsBinary);
+        ASSERT_TRUE(pilot.Game().WaitForSaves());
+        std::string save = ReadWholeFile(pilot.SaveNamed("QuickSave")).value_or("");
+        save[save.find("Latitude") + 26] ^= 1; // degrees
+        WriteWholeFile(pilot.SaveNamed("QuickSave"), save);
+
+        const dmWorld* const world = pilot.Game().world.get();
+        const std::string complaint = Localise("menu_game_damaged");
+        player.Press(pilot.Game().actionBindings->FindKeyForAction(Action::QuickLoad));
+        player.Wait(5);
+        ASSERT_EQ(pilot.Game().world.get(), world);
+        EXPECT_EQ(std::ranges::count(pilot.Game().scenario->pager.GetHistory(), complaint), 1);
+
+        player.Press(Player::Escape);
+        pilot.Game().menu->Send(MenuCommand::OpenLoadPageOverGame);
+        player.Wait(2);
+        N5wWindow* const screen = pilot.Game().menu->GetSystem();
+        FindControl<N5wListBox>(screen, [](N5wListBox&) { return true; })->SetSelection(0); // the newest
+        pilot.Game().menu->Send(MenuCommand::SelectSave);
+        pilot.Game().menu->Send(MenuCommand::LoadSave);
+        player.Wait(5);
+        player.Photograph("damaged.png");
+        ASSERT_EQ(pilot.Game().world.get(), world);
+        const auto complains = [&](N5wText& line) { return line.GetText() == complaint; };
+        EXPECT_TRUE(FindControl<N5wText>(screen, complains));
+    };
+    EXPECT_EQ(PlayTarn(play), 0);
 }
