@@ -8,6 +8,7 @@
 #include "interiors/interior.h"
 #include "interiors/interior_menu.h"
 #include "mainmenu/commands.h"
+#include "mainmenu/save_list.h"
 #include "mission/live_objects.h"
 #include "objects/location.h"
 #include "objects/physics/body_frame.h"
@@ -533,7 +534,12 @@ TEST(Saves, ThatAreDamagedEndNoGame) {
         pilot.Game().menu->Send(MenuCommand::OpenLoadPageOverGame);
         player.Wait(2);
         N5wWindow* const screen = pilot.Game().menu->GetSystem();
-        FindControl<N5wListBox>(screen, [](N5wListBox&) { return true; })->SetSelection(0); // the newest
+        const std::vector<SaveEntry> saves = FindSaves(pilot.Game().profile.GetFolder(), false);
+        const auto row = std::ranges::find(saves, pilot.SaveNamed("QuickSave"), &SaveEntry::path);
+        ASSERT_NE(row, saves.end());
+        FindControl<N5wListBox>(screen, [](N5wListBox&) {
+            return true;
+        })->SetSelection(static_cast<int>(row - saves.begin()));
         pilot.Game().menu->Send(MenuCommand::SelectSave);
         pilot.Game().menu->Send(MenuCommand::LoadSave);
         player.Wait(5);
