@@ -79,9 +79,9 @@ TEST(RoomTalk, GoesThroughADialogue) {
                           return list.command == TalkWindow::ChooseCommand;
                       });
                   ASSERT_TRUE(answers);
-                  EXPECT_EQ(answers->GetItem(0)->text, "2. I have to fly.") << "it was the second one before";
+                  EXPECT_EQ(answers->GetItem(1)->text, "2. I have to fly.") << "as before";
                   const N5wPoint corner = answers->GetScreenPosition();
-                  player.Click(corner.x + 8, corner.y + 1.5f); // no
+                  player.Click(corner.x + 8, corner.y + 3.6f); // no
                   player.WaitUntil([] { return !IsTalking(); });
                   player.Wait(5);
                   EXPECT_EQ(Room().camera.control, RoomCamera::Turns);
