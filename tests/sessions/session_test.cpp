@@ -155,7 +155,8 @@ TEST(Session, IsForFightingAndTalking) {
         ASSERT_TRUE(comes());
         const std::int32_t left = host.FindOther()->GetId();
         host.Tell("host: leave");
-        player.WaitUntil([&] { return comes() && host.FindOther()->GetId() != left; }, 200);
+        const auto isNew = [&](std::int32_t ship) { return ship != left && ship >= 0; }; // nor on its way out
+        player.WaitUntil([&] { return comes() && isNew(host.FindOther()->GetId()); }, 200);
 
         // What nobody should send ends nothing.
         std::mt19937 random(1);
