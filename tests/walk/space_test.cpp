@@ -53,7 +53,7 @@ TEST(Space, HasLapsForWhoeverWantsToFlyAlone) {
             "scenario.playerShip.ai.setTask('FlyPath', way, 200, 0, true, 0); }");
         for (const char* wish : {"PracticeWanted", "TimedLapWanted"}) {
             traveller.Hear(std::string("'type' => 'Dialog', 'name' => '") + wish + "'");
-            traveller.Place("beside(scenario.findObject('Ring Road'), 0, 0, -800)");
+            traveller.Place("beside(scenario.findObject('Ring Road'), 0, 0, -300)");
             traveller.Await("isRacing()");
             traveller.Run("flyLap();");
             player.Wait(20);
