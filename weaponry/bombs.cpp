@@ -60,10 +60,10 @@ void Bombs::Load(ShipWeapon& slot, const dmWeaponInfo& type, bool sounds) {
 }
 
 bool Bombs::Fire(const ShotTarget& target) {
-    return Launcher::Fire(target) && FindRefusal(target) == Refusal::None;
+    return Launcher::Fire(target) && FindRefusal() == Refusal::None;
 }
 
-Launcher::Refusal Bombs::FindRefusal(const ShotTarget&) {
+Launcher::Refusal Bombs::FindRefusal() {
     const TarnLocation* place = GetOwner().game.starSystem.get();
     const auto* ship = dynamic_cast<const DynamicShip*>(&GetOwner());
     if (!place || place->Gravity(GetOwner().GetPosition()).LengthSquared() < 0.01f)

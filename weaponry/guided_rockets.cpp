@@ -26,7 +26,8 @@ void GuidedRocketLauncher::Load(ShipWeapon& slot, const dmWeaponInfo& type, bool
 
 GuidedRocketLauncher::~GuidedRocketLauncher() {
     for (const Missile& missile : missiles)
-        LeaveTarget(missile);
+        if (LiveObject* target = missile.target.object)
+            target->RemoveGuidedMissile(*this);
 }
 
 float GuidedRocketLauncher::GetLockTime() const {
@@ -37,8 +38,10 @@ float GuidedRocketLauncher::GetLockTime() const {
 bool GuidedRocketLauncher::StartLock() {
     if (!IsEnabled())
         return false;
-    locking = true;
-    return GetAmmo() > 0;
+    const bool begins = !std::exchange(locking, true), locks = GetAmmo() > 0;
+    if (begins && locks && IsLocked()) // a quick one, that is new
+        GetOwner().OnTargetLocked();
+    return locks;
 }
 
 void GuidedRocketLauncher::StopLock(bool force) {
@@ -92,10 +95,14 @@ LiveObject* GuidedRocketLauncher::FindTarget(const TVector<double>& place, const
     return best;
 }
 
-Launcher::Refusal GuidedRocketLauncher::FindRefusal(const ShotTarget& target) {
+// Only when it is told to fire: an order ends with its target.
+ShotTarget GuidedRocketLauncher::ChooseTarget(const ShotTarget& wanted) const {
     const TVector<double> from = GetOwner().GetPosition();
-    if (!target.object)
-        aim = ShotTarget(FindTarget(from, (target.ResolvePoint() - from).ToFloat()));
+    return wanted.object ? wanted : ShotTarget(FindTarget(from, (wanted.point - from).ToFloat()));
+}
+
+Launcher::Refusal GuidedRocketLauncher::FindRefusal() {
+    const TVector<double> from = GetOwner().GetPosition();
     LiveObject* const object = aim.object;
     const TVector<double> place = aim.ResolvePoint();
     if (!object || (place - from).Length() >= range) {
@@ -104,10 +111,8 @@ Launcher::Refusal GuidedRocketLauncher::FindRefusal(const ShotTarget& target) {
     }
     if (pack.IsAtEnd() && !IsLocked())
         return Refusal::NoLock;
-    if (!IsOpponent(*object)) {
-        aim = {};
+    if (!IsOpponent(*object))
         return Refusal::NoEnemy;
-    }
     const N5mVector nose = ToWorld(GetOwner().GetOrientation(), {0, 0, 1});
     return Towards(GetMuzzle(), place).DotWith(nose) > 0 ? Refusal::None : Refusal::Behind;
 }
@@ -126,8 +131,24 @@ void GuidedRocketLauncher::Begin(Missile& missile) {
     missile.direction = Towards(missile.place, missile.target.ResolvePoint());
 }
 
+// Those whom it is about to hit can do something about it. The player hears of it at once.
+void GuidedRocketLauncher::WarnTarget(Missile& missile, float away) {
+    LiveObject& target = *missile.target.object;
+    const auto* ship = dynamic_cast<const DynamicShip*>(&target);
+    missile.isClose = missile.speed * 3 > away || (ship && ship->IsPlayer());
+    if (missile.isClose)
+        target.AddGuidedMissile(*this, away / std::max(missile.speed, 1.0f), turnRate);
+    else
+        LeaveTarget(missile);
+}
+
+// A target knows the launcher, as long as any missile of it is close.
 void GuidedRocketLauncher::LeaveTarget(const Missile& missile) {
-    if (LiveObject* target = missile.target.object)
+    LiveObject* const target = missile.target.object;
+    const bool isHunted = std::ranges::any_of(missiles, [&](const Missile& other) {
+        return &other != &missile && other.isClose && other.target.object == target;
+    });
+    if (target && !isHunted)
         target->RemoveGuidedMissile(*this);
 }
 
@@ -140,6 +161,7 @@ void GuidedRocketLauncher::OnGone(Missile& missile) {
 void GuidedRocketLauncher::Retarget(Missile& missile, LiveObject* target) {
     LeaveTarget(missile);
     missile.target = target ? ShotTarget(target) : ShotTarget(missile.place);
+    missile.isClose = false;
     missile.blind = 0;
 }
 
@@ -163,12 +185,7 @@ bool GuidedRocketLauncher::Fly(Missile& missile, float time) {
                 .RotateVector(missile.direction, missile.direction);
         else
             missile.direction = wanted;
-        // Those whom it is about to hit can do something about it. The player hears of it at once.
-        const auto* ship = dynamic_cast<const DynamicShip*>(target);
-        if (missile.speed * 3 > away || (ship && ship->IsPlayer()))
-            target->AddGuidedMissile(*this, away / std::max(missile.speed, 1.0f), turnRate);
-        else
-            target->RemoveGuidedMissile(*this);
+        WarnTarget(missile, away);
         if (IsGone(*target))
             return false;
     }

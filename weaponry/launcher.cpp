@@ -67,8 +67,8 @@ bool Launcher::Fire(const ShotTarget& target) {
         ComplainEmpty(Empty);
         return false;
     }
-    aim = target;
-    if (Refuses(FindRefusal(target)))
+    aim = ChooseTarget(target);
+    if (Refuses(FindRefusal()))
         return true;
     trigger = true;
     if (pack.IsReady())
@@ -127,7 +127,7 @@ std::optional<TVector<double>> Launcher::PredictFall() {
     TarnLocation* const location = GetOwner().game.starSystem.get();
     constexpr float weightless = 0.01f;
     if (!location || location->Gravity(GetMuzzle()).LengthSquared() < weightless || GetAmmo() <= 0 ||
-        FindRefusal(aim) != Refusal::None)
+        FindRefusal() != Refusal::None)
         return {};
     constexpr float longest = 60, lit = 2; // seconds
     Missile missile = MakeMissile();
@@ -232,7 +232,7 @@ void Launcher::Update() {
     if (!trigger) {
         pack.Rest();
         SetState(Idle);
-    } else if (!Refuses(FindRefusal(aim))) {
+    } else if (!Refuses(FindRefusal())) {
         Launch();
     }
 }

@@ -75,10 +75,12 @@ protected:
         float curve = 0;              // how far it is on its way, 0 to 1
         bool isStraight = false;      // it flies no curve
         float blind = 0;              // seconds without a target
+        bool isClose = false;         // its target knows of it
     };
 
     virtual std::size_t GetMost() const { return 50; }
-    virtual Refusal FindRefusal(const ShotTarget&) { return Refusal::None; }
+    virtual ShotTarget ChooseTarget(const ShotTarget& wanted) const { return wanted; }
+    virtual Refusal FindRefusal() { return Refusal::None; } // of what it aims at
     virtual void Begin(Missile& missile) = 0;
     std::optional<TVector<double>> PredictFall();
     virtual bool Fly(Missile& missile, float time) = 0; // false: it explodes by itself

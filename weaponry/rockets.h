@@ -29,12 +29,14 @@ public:
     void OnTargetDecoyed(LiveObject& target, LiveObject* decoy, float probability) override;
 
 private:
-    Refusal FindRefusal(const ShotTarget& target) override;
+    ShotTarget ChooseTarget(const ShotTarget& wanted) const override;
+    Refusal FindRefusal() override;
     void Begin(Missile& missile) override;
     bool Fly(Missile& missile, float time) override;
     bool LooksAlways(const Missile& missile) const override;
     bool ShowsAll() const override { return false; }
     void OnGone(Missile& missile) override;
+    void WarnTarget(Missile& missile, float away);
     void LeaveTarget(const Missile& missile);
     bool IsOpponent(const LiveObject& object) const;
     LiveObject* FindTarget(const TVector<double>& place, const N5mVector& direction) const;
@@ -89,7 +91,7 @@ public:
 
 protected:
     std::size_t GetMost() const override { return 200; }
-    Refusal FindRefusal(const ShotTarget& target) override;
+    Refusal FindRefusal() override;
     void LoadSounds(const dmWeaponInfo& type) override;
     void Begin(Missile& missile) override;
     bool Fly(Missile& missile, float time) override;

@@ -247,3 +247,52 @@ TEST_F(Gunnery, MissesWhoeverThrowsDecoys) {
     EXPECT_EQ(countHits("Stilet"), 10);
     EXPECT_LT(countHits("Glitter"), 9);
 }
+
+// The next one is far behind it, and tells nobody.
+TEST_F(Gunnery, WarnsWhoeverAMissileIsAboutToHit) {
+    Ship& target = field->Add("Ship Mule", "Target", Enemy, field->At(0, 0, 7000));
+    Ship& ship = field->Add("Ship Kestrel", "Ship", Friend, field->At(0, 0, 0));
+    target.SetPhysicsEnabled(false);
+    ship.SetPhysicsEnabled(false);
+    ship.GetWeapons().StartLockSecondary();
+    int close = 0, unnoticed = 0;
+    field->Fight(25, [&] {
+        ship.GetWeapons().Fire(ShotTarget(&target), Weapon::Secondary);
+        TVector<double> place;
+        float size = 0;
+        constexpr double soon = 1800; // metres: in less than three seconds
+        if (ship.GetWeapons()[2].GetRocketPose(0, place, size) &&
+            (target.GetPosition() - place).Length() < soon) {
+            ++close;
+            unnoticed += !target.HasGuidedMissiles();
+        }
+        return false;
+    });
+    EXPECT_GT(close, 0);
+    EXPECT_EQ(unnoticed, 0);
+}
+
+TEST_F(Gunnery, FiresNoMissileAtSomebodyElse) {
+    Ship& first = field->Add("Ship Mule", "First", Enemy, field->At(0, 0, 4000));
+    Ship& comrade = field->Add("Ship Mule", "Comrade", Friend, field->At(300, 0, 4000));
+    Ship& ship = field->Add("Ship Kestrel", "Ship", Friend, field->At(0, 0, 0));
+    field->Add("Ship Mule", "Below", Enemy, field->At(0, -3000, 900)).SetPhysicsEnabled(false);
+    for (Ship* each : {&first, &comrade, &ship})
+        each->SetPhysicsEnabled(false);
+    Weapon& launcher = ship.GetWeapons()[2];
+    launcher.StartLock();
+    const int before = launcher.GetAmmo();
+    const auto fireAt = [&](Ship& target) {
+        return [&] {
+            launcher.Fire(ShotTarget(&target));
+            return launcher.GetAmmo() < before;
+        };
+    };
+    field->Fight(10, fireAt(first));
+    ASSERT_EQ(launcher.GetAmmo(), before - 1);
+    field->Fight(10, [&] {
+        fireAt(comrade)();
+        return false;
+    });
+    EXPECT_EQ(launcher.GetAmmo(), before - 1);
+}
