@@ -11,7 +11,12 @@
 void ShipTowerAI::Enable(bool on) {
     enabled = on;
     if (!on)
-        ship.GetWeapons().StopKind(Weapon::Special);
+        HoldFire();
+}
+
+void ShipTowerAI::HoldFire() {
+    fires = false;
+    ship.GetWeapons().StopKind(Weapon::Special);
 }
 
 bool ShipTowerAI::HasWeapon() const {
@@ -31,6 +36,8 @@ void ShipTowerAI::Update(float time) {
     if (!gun || !record)
         return;
     if (!enabled || !record->TowerAIEnabled || !HasWeapon()) {
+        if (fires) // else somebody else may
+            HoldFire();
         if (!ship.IsPlayer() || !record->TowerAIEnabled) // else it stays as the player left it
             Relax(*gun, time);
         return;
@@ -45,7 +52,7 @@ void ShipTowerAI::Update(float time) {
         ChooseTarget();
     if (!target.IsNull() && Aim(*gun, time))
         return Fire();
-    ship.GetWeapons().StopKind(Weapon::Special);
+    HoldFire();
     if (target.IsNull())
         Relax(*gun, time);
 }
@@ -91,7 +98,8 @@ bool ShipTowerAI::Aim(Ship::Cannon& gun, float time) const {
 }
 
 // At the ship, for weapons that follow it, and at where it will be.
-void ShipTowerAI::Fire() const {
+void ShipTowerAI::Fire() {
+    fires = true;
     Weapons& weapons = ship.GetWeapons();
     N5mVector motion = -ship.GetVelocity();
     const float speed = weapons.GetAverageShotSpeed(Weapon::Special);

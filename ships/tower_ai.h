@@ -18,12 +18,14 @@ private:
     bool HasWeapon() const;
     void ChooseTarget();
     bool Aim(Ship::Cannon& gun, float time) const; // true: he may fire
-    void Fire() const;
+    void Fire();
+    void HoldFire();
     static void Relax(Ship::Cannon& gun, float time);
 
     Ship& ship;
     const int cannon;
     bool enabled;          // from the start on the player's ship
+    bool fires = false;
     float sinceChoice = 0; // seconds
     LiveObjectPointer target;
 };

@@ -9,14 +9,16 @@ namespace {
 
 struct Cannon : Weapon {
     bool Fire(const ShotTarget& target) override {
-        shots += Weapon::Fire(target);
+        firing = Weapon::Fire(target);
+        shots += firing;
         return true;
     }
-    bool StopFiring() override { return false; }
+    bool StopFiring() override { return std::exchange(firing, false); }
     void Draw(DWORD, DrawExtra) override {}
     float GetRange() const override { return 1000; }
     int GetAmmo() const override { return 1; }
     int shots = 0;
+    bool firing = false;
 };
 
 class Guns : public PilotsSpace {
@@ -115,6 +117,12 @@ TEST_F(Guns, TurnToEnemiesAndFireWhenTheyAimAtThem) {
     EXPECT_EQ(gun.shots, 0) << "the barrel looks ahead";
     FlyAt(60, 6);
     EXPECT_GT(gun.shots, 0);
+    ship.GetShipRecord()->TowerAIEnabled = 0; // as scripts do it
+    FlyAt(60, 0.1);
+    EXPECT_FALSE(gun.firing);
+    ship.GetShipRecord()->TowerAIEnabled = 1;
+    FlyAt(60, 6);
+    EXPECT_TRUE(gun.firing);
     ship.EnableTowerAI(false);
     const int before = gun.shots;
     FlyAt(60, 20);
