@@ -108,6 +108,11 @@ bool HullDamage::IsSmoking(int id) const {
     return false;
 }
 
+void HullDamage::PutOutFires() {
+    for (int i = 0; i < system.GetNodeCount(); ++i)
+        system.GetNode(i).ForEach<DamageParticles>([](DamageParticles& fire) { fire.PutOut(); });
+}
+
 // ---- Hits
 
 void HullDamage::Hit(int node, const N5mVector& point, float damage, float energyShare) {
@@ -170,7 +175,7 @@ void HullDamage::SetDamage(int node, float DamageNode::*layer, float damage) {
     DamageNode* const taken = FindTaken(node);
     if (!taken)
         return;
-    taken->*layer = std::max(damage, 0.0f);
+    taken->*layer = damage > 0 ? damage : 0; // also for what is no number
     taken->EnergyArmour = std::min(taken->EnergyArmour, armour[static_cast<std::size_t>(node)].energyArmour);
     Settle(node, system.GetNode(node).position, false);
 }

@@ -25,6 +25,7 @@ public:
     void SetFraction(int node, float fraction); // of what its armour can take; more is the hull's damage
     void Wear(int node, float damage);          // of the armour
     void RepairAll();
+    void PutOutFires();
     void PostHitEvent();
 
     // While it lives, the ship suffers from what it has met.

@@ -13,7 +13,7 @@ void LandingGear::Toggle() {
 }
 
 void LandingGear::PutDown() {
-    position = 0;
+    SetPosition(0);
     ship.GetParts().look.PlayGear(true);
 }
 

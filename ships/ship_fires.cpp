@@ -147,11 +147,11 @@ bool Ship::HasBurningFire() const {
 }
 
 void Ship::PutOutFires() {
+    if (!IsLoaded())
+        return;
     if (dmShip* record = IsPlayer() ? GetShipRecord() : nullptr)
         record->Burning = false;
-    for (int i = 0; i < parts->damage.system.GetNodeCount(); ++i)
-        parts->damage.system.GetNode(i).ForEach<DamageParticles>(
-            [](DamageParticles& fire) { fire.PutOut(); });
+    parts->damage.PutOutFires();
 }
 
 void Ship::ShowSystemDamage(int node, bool on) {

@@ -42,6 +42,7 @@ void Ship::InitFromDescription(dmLocationObject* newRecord) {
         SetPhysicsEnabled(false);
     parts->power.fuel = std::clamp(parts->power.fuel, 0.0f, 1.0f);
     parts->hullFire.fake = std::clamp(parts->hullFire.fake, 0.0f, 1.0f);
+    parts->air.fakeFireIntensity = std::clamp(parts->air.fakeFireIntensity, 0.0f, 1.0f);
     parts->pilot.SetLevel(record->Level);
     const auto* type = dynamic_cast<const dmShipInfo*>(record->typeRecord);
     hasShield = type && type->DefenceShield;
@@ -59,6 +60,7 @@ void Ship::SaveToDescription() {
     ExchangeState(*record, [](auto& saved, const auto& live) { saved = live; });
     record->Hidden = !IsVisible() && !exploded;
     record->Physics |= IsPhysicsEnabled(); // off by a script, but a film may have turned it on since
+    record->Burning = IsPlayer() ? HasBurningFire() : IsHullBurning();
     record->Level = parts->pilot.GetLevel();
     parts->systems.Save(*record);
     parts->docking.Save();
@@ -134,7 +136,7 @@ void Ship::InitFromPrototype(LiveObject::Prototype* prototype) {
     ReloadWeapons();
     parts->damage.Load();
     if (IsPlayer() && !(record && record->Burning))
-        PutOutFires();
+        parts->damage.PutOutFires();
 }
 
 void Ship::ReloadWeapons() {

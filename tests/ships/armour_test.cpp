@@ -213,16 +213,39 @@ TEST_F(Armour, BurnsForHalfAMinuteWithoutFlamesToo) { // others in a session see
     ship.GetParts().hullFire.Ignite();
     Fly(28);
     EXPECT_TRUE(ship.GetParts().hullFire.IsBurning());
+    ship.SaveToDescription();
+    EXPECT_TRUE(record.Burning);
     Fly(4);
     EXPECT_FALSE(ship.GetParts().hullFire.IsBurning());
+    ship.SaveToDescription();
+    EXPECT_FALSE(record.Burning) << "or each saved game would set it on fire again";
+}
+
+static const std::string Inflammable =
+    "[Damage]\nCompositeFire=0\nNode0PositionX=0\nNode0PositionY=0\nNode0PositionZ=0\n"
+    "Node0Armour=100\nNode0EnergyArmour=0\nNode0Damage0=0.5\nNode0Damage0Effect=smokefire\n";
+
+TEST_F(Armour, BurnsOnInASavedGame) {
+    struct Mine : Ship {
+        using Ship::Ship;
+        bool IsPlayer() const override { return true; }
+    };
+    dmShip& record = AddRecord(AddType("mine", Inflammable), "Mine");
+    Mine* ship = &AddShip<Mine>(record);
+    const auto saveAndLoad = [&] {
+        ship->SaveToDescription();
+        game.RemoveTask(ship);
+        ship = &AddShip<Mine>(record);
+        return ship->HasBurningFire();
+    };
+    ship->SetNodeArmourDamage(0, 50);
+    EXPECT_TRUE(saveAndLoad());
+    ship->PutOutFires();
+    EXPECT_FALSE(saveAndLoad());
 }
 
 TEST_F(Armour, BurnsAwayUntilSomebodyPutsItOut) {
-    Ship& burning = AddShip(AddRecord(
-        AddType("burning",
-                "[Damage]\nCompositeFire=0\nNode0PositionX=0\nNode0PositionY=0\nNode0PositionZ=0\n"
-                "Node0Armour=100\nNode0EnergyArmour=0\nNode0Damage0=0.5\nNode0Damage0Effect=smokefire\n"),
-        "Burning"));
+    Ship& burning = AddShip(AddRecord(AddType("burning", Inflammable), "Burning"));
     const float& taken = burning.GetShipRecord()->DamageNodes[0].Armour;
     burning.SetNodeArmourDamage(0, 50);
     EXPECT_TRUE(burning.HasBurningFire());
