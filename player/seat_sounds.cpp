@@ -88,7 +88,7 @@ void SeatSounds::Update() {
     SetEcho(ship.ShowsCabin());
     SetLevel(hum.get(), ship.ShowsCabin() ? 0.5f : 0);
     UpdateEngines();
-    SetLevel(AtmosphereFire, 0.5f * std::min(ship.GetAtmoFire(), 1.0f));
+    SetLevel(AtmosphereFire, 0.5f * std::min(ship.GetAtmosphereHeat(), 1.0f));
     const float fuel = ship.GetFuel();
     SetLevel(FuelEmpty, fuel > 0.00001f && fuel < 0.05f ? 1 : 0);
     SetLevel(Alarm, ship.warnings.IsAlarmed() ? 1 : 0);

@@ -445,7 +445,7 @@ void ShipTarn::OnAutopilotReleased() {
 }
 
 void ShipTarn::ShowSystemDamage(int system, bool on) {
-    if (on)
+    if (on && IsLoaded())
         sounds.Play(SeatSounds::SystemDamage);
     Ship::ShowSystemDamage(system, on);
 }

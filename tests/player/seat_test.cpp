@@ -351,6 +351,24 @@ TEST_F(Seat, WarnsOfWhoComesFromBehind) {
     EXPECT_FALSE(isSaid());
 }
 
+static float Listen(N5sSystem& sounds) {
+    Render(sounds.Device(), 1000);
+    return std::ranges::max(Render(sounds.Device(), 1000));
+}
+
+TEST_F(Seat, HearsTheAirThatBurnsRoundTheShip) {
+    std::filesystem::create_directories("Sound/FX/Environment");
+    WriteOgg("Sound/FX/Environment/Atmofire.ogg", Tone(1, 200));
+    N5sSystem sounds(IDirectSound8::Pulled);
+    ShipTarn& ship = Sit();
+    EXPECT_EQ(Listen(sounds), 0);
+    ship.GetParts().air.heat = 1;
+    Fly(Frame);
+    EXPECT_GT(Listen(sounds), 0.01f);
+    game.DeleteAllTasks();
+    game.onBoardComputer.reset();
+}
+
 // His engines keep their thrust while he is docked, and nobody wants to hear them in a bar.
 TEST_F(Seat, IsSilentWhileThePlayerWalksAbout) {
     struct Bar : InnerObject {
@@ -367,8 +385,7 @@ TEST_F(Seat, IsSilentWhileThePlayerWalksAbout) {
     Fly(1);
     const auto listen = [&] {
         Fly(Frame);
-        Render(sounds.Device(), 1000);
-        return std::ranges::max(Render(sounds.Device(), 1000));
+        return Listen(sounds);
     };
     EXPECT_GT(listen(), 0.01f);
     game.innerObject = &bar;
