@@ -41,12 +41,11 @@ bool HasNothingToDo(Ship& ship) {
                                                                           std::string_view("AvoidCollision"));
 }
 
-const WingMember* FindMemberTask(Ship& ship, int group) {
-    for (int i = 0; i < ship.GetAI().GetTaskCount(); ++i)
-        if (const auto* task = dynamic_cast<const WingMember*>(ship.GetAI().GetTask(i));
-            task && task->GetGroup() == group)
-            return task;
-    return nullptr;
+// For whoever is elsewhere: he does it when the player comes there.
+void WriteTasks(dmShip& record, std::initializer_list<const char*> types) {
+    record.AI.Clear();
+    for (const char* type : types)
+        record.AI.Add({type, N5cHandle::New<N5cTable>()});
 }
 
 } // namespace
@@ -108,12 +107,17 @@ void Wing::Greet(std::size_t place) {
         return;
     const std::size_t first = place == 0 ? 1 : place, end = place == 0 ? members.size() : place + 1;
     for (std::size_t i = first; i < end; ++i)
-        if (!HasTask(i))
-            AssignTask(i);
+        if (const WingMember* task = FindTask(i); !task || task->GetLeaderRecord() != GetRecord(0))
+            AssignTask(i); // who was elsewhere may still wait for the last leader
 }
 
-bool Wing::HasTask(std::size_t place) const {
-    return GetShip(place) && FindMemberTask(*GetShip(place), WingMember::GetGroupOf(*this));
+const WingMember* Wing::FindTask(std::size_t place) const {
+    Ship* const ship = GetShip(place);
+    for (int i = 0; ship && i < ship->GetAI().GetTaskCount(); ++i)
+        if (const auto* task = dynamic_cast<const WingMember*>(ship->GetAI().GetTask(i));
+            task && task->GetGroup() == WingMember::GetGroupOf(*this))
+            return task;
+    return nullptr;
 }
 
 void Wing::AssignTask(std::size_t place) {
@@ -133,10 +137,10 @@ void Wing::AssignAll() {
 
 void Wing::Remove(const dmShip& record) {
     const int place = IndexOf(record);
-    if (place == 0)
-        PromoteNext();
-    else if (place > 0)
+    if (place > 0)
         Leave(static_cast<std::size_t>(place));
+    else if (place == 0 && FindHeir() > 0) // else scripts would hear that its leader is lost
+        PromoteNext();
 }
 
 void Wing::Leave(std::size_t place) {
@@ -157,7 +161,7 @@ void Wing::SetLeader(dmShip& record) {
     std::swap(members[0], members[static_cast<std::size_t>(place)]);
     record.AI.Clear();
     Ship* const leader = GetLeader();
-    if (leader && leader->GetAI().GetTaskCount() == 1 && HasTask(0))
+    if (leader && leader->GetAI().GetTaskCount() == 1 && FindTask(0))
         leader->GetAI().ClearTasks();
     AssignAll();
 }
@@ -167,18 +171,20 @@ void Wing::SetLeader(dmShip& record) {
 void Wing::SetFormation(Formation newFormation) {
     if (members.empty())
         return;
-    formation = newFormation;
+    const bool hadFormation = std::exchange(formation, newFormation) != None;
     if (formation != None)
         return AssignAll();
     if (Ship* leader = GetLeader())
         leader->SetPhysicalGroup(PhysicalObject::NoGroup);
     for (std::size_t i = 1; i < members.size(); ++i)
         if (Ship* ship = GetShip(i)) {
-            const bool wasMember = HasTask(i);
+            const bool wasMember = FindTask(i);
             ship->GetAI().ClearTasks();
             if (wasMember)
                 ship->OnOrdersDone();
             ReportInactive(i);
+        } else if (dmShip* record = GetRecord(i); record && hadFormation) {
+            WriteTasks(*record, {});
         }
 }
 
@@ -188,10 +194,8 @@ bool Wing::IsGrouped() const {
     for (std::size_t i = 1; i < members.size(); ++i) {
         if (!GetRecord(i))
             continue;
-        Ship* const ship = GetShip(i);
-        const WingMember* task =
-            ship && ship->IsLoaded() ? FindMemberTask(*ship, WingMember::GetGroupOf(*this)) : nullptr;
-        if (!task || !task->IsInPlace())
+        const WingMember* const task = FindTask(i);
+        if (!task || !GetShip(i)->IsLoaded() || !task->IsInPlace())
             return false;
     }
     return true;
@@ -205,14 +209,10 @@ void Wing::Disband() {
     ReleaseLeader();
     if (formation != None)
         for (std::size_t i = 0; i < members.size(); ++i) {
-            dmShip* const record = GetRecord(i);
-            Ship* const ship = GetShip(i);
-            if (!record || !ship)
-                continue;
-            record->AI.Clear();
-            for (const char* type : {"BreakUp", "AvoidCollision"})
-                record->AI.Add({type, N5cHandle::New<N5cTable>()});
-            ship->GetAI().LoadTasks();
+            if (dmShip* record = GetRecord(i))
+                WriteTasks(*record, {"BreakUp", "AvoidCollision"});
+            if (Ship* ship = GetShip(i))
+                ship->GetAI().LoadTasks();
         }
     members.clear();
 }
@@ -227,14 +227,19 @@ void Wing::LoseLeader() {
     PromoteNext();
 }
 
+std::size_t Wing::FindHeir() const {
+    std::size_t next = 1;
+    while (next < members.size() && !GetRecord(next))
+        ++next;
+    return next < members.size() ? next : 0;
+}
+
 // The next member leads on: it does what the old leader had to do.
 void Wing::PromoteNext() {
     if (Ship* leader = GetLeader())
         leader->SetPhysicalGroup(PhysicalObject::NoGroup);
-    std::size_t next = 1;
-    while (next < members.size() && !GetRecord(next))
-        ++next;
-    if (next >= members.size()) {
+    const std::size_t next = FindHeir();
+    if (next == 0) {
         members[0] = {};
         return;
     }
@@ -266,7 +271,8 @@ void Wing::ReportInactive(std::size_t place) {
 
 // Without a formation, those who have run out of tasks wait for new ones for a moment.
 void Wing::KeepMembersBusy() {
-    const bool leaderIsBusy = GetLeader()->GetAI().GetTaskCount() > 0;
+    const int leadersTasks = GetLeader()->GetAI().GetTaskCount();
+    const bool leaderIsFree = HasNothingToDo(*GetLeader());
     for (std::size_t i = 0; i < members.size(); ++i) {
         Ship* const ship = GetShip(i);
         int& patience = members[i].patience;
@@ -276,7 +282,7 @@ void Wing::KeepMembersBusy() {
             ReportInactive(i);
         else if (patience > 1)
             --patience;
-        else if (i > 0 && leaderIsBusy)
+        else if (i > 0 && leadersTasks > 0 && !(leaderIsFree && ship->IsPlayer())) // he looks out himself
             CopyLeadersTasks(i);
     }
 }

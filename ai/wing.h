@@ -13,6 +13,7 @@
 
 class GameScene;
 class Ship;
+class WingMember;
 class dmShip;
 
 // Ships that a mission lets fly together. The first one leads, the others keep their places around it.
@@ -37,7 +38,7 @@ public:
 
     void Add(dmShip& record);    // at the first free place
     void Append(dmShip* record); // null leaves a place free
-    void Remove(const dmShip& record);
+    void Remove(const dmShip& record); // the last one stays
     bool Has(const dmShip& record) const { return IndexOf(record) >= 0; }
     std::size_t GetPlaceCount() const { return members.size(); }
     dmShip* GetRecord(std::size_t place) const; // null for a free place; the first is the leader's
@@ -73,11 +74,12 @@ private:
     void AssignTask(std::size_t place);
     void AssignAll();
     void Greet(std::size_t place);
-    bool HasTask(std::size_t place) const;
+    const WingMember* FindTask(std::size_t place) const; // null when it has none, or isn't here
     void ReportInactive(std::size_t place);
     void Leave(std::size_t place);
 
     void LoseLeader();
+    std::size_t FindHeir() const; // the leader's; 0 for none
     void PromoteNext();
     void CopyLeadersTasks(std::size_t place);
     void KeepMembersBusy();

@@ -21,6 +21,7 @@ public:
     static int GetGroupOf(const Wing& wing);
     int GetGroup() const { return group; }
     bool IsInPlace() const { return inPlace; }
+    const dmLocationObject* GetLeaderRecord() const { return leader.GetRecord(); }
 
     const char* GetTypeName() const override { return "WingMember"; }
     void Start() override;

@@ -52,18 +52,23 @@ public:
         }
         record->Energy = 66;
         record->Altitude = 10'000'000;
-        auto& added = static_cast<dmShip&>(*place.AddObject(std::move(record)));
+        Ship& ship = Enter(static_cast<dmShip&>(*place.AddObject(std::move(record))), at);
+        Order(ship, tasks);
+        return ship;
+    }
+
+    // With the tasks that stand in its record.
+    Ship& Enter(dmShip& record, const TVector<double>& at) {
         auto* ship = new Ship(game);
         game.AddTask(ship);
         ship->SetSynchronous(true);
-        ship->InitFromDescription(&added);
-        ship->GetAI().SetLevel(level);
+        ship->InitFromDescription(&record);
+        ship->GetAI().SetLevel(record.Level);
         ship->Instantiate(); // else there is nothing to hit
         solver.AddPhysicalObject(ship);
         solver.AddCollidable(ship);
         ship->SetPosition(at);
         ship->SetOrientation({});
-        Order(*ship, tasks);
         return *ship;
     }
 

@@ -1,5 +1,6 @@
 #include "ai/task_racing.h"
 #include "ai/wing.h"
+#include "ai/wing_member.h"
 #include "mission/mission.h"
 #include "objects/object_value.h"
 #include "objects/physics/sphere_tests.h"
@@ -124,8 +125,54 @@ TEST_F(Wings, LetTheirLeaderGo) {
     EXPECT_TRUE(fliesAway(*ships[0]));
     field->Fight(8);
     EXPECT_FALSE(ships[1]->IsPhysicsEnabled());
+    wing.Remove(*ships[2]->GetShipRecord());
+    wing.Remove(*ships[1]->GetShipRecord());
+    field->Fight(0.5);
+    EXPECT_EQ(CountEvents("WingLeaderDestroyed"), 0);
     wing.Disband();
     EXPECT_TRUE(fliesAway(*ships[1]));
+}
+
+// They are in another location when their wing changes, and come back to what has become of it.
+TEST_F(Wings, ChangeAlsoForWhoIsElsewhere) {
+    const struct {
+        const char* name;
+        void (*change)(Wing& wing, const dmShip& leader);
+        bool isFormed; // afterwards
+    } cases[] = {
+        {"disbanded", [](Wing& wing, const dmShip&) { wing.Disband(); }, false},
+        {"without a formation", [](Wing& wing, const dmShip&) { wing.SetFormation(Wing::None); }, false},
+        {"with another leader", [](Wing& wing, const dmShip& leader) { wing.Remove(leader); }, true},
+    };
+    for (const auto& [name, change, isFormed] : cases) {
+        SCOPED_TRACE(name);
+        std::vector<Ship*> ships;
+        for (int i = 0; i < 3; ++i)
+            ships.push_back(&field->Add("Ship Kestrel", N5String::Format("%s %d", name, i).CharPtr(), Friend,
+                                        field->At(100 * i, 0, 0)));
+        Wing& wing = Form(ships, Wing::Line);
+        EXPECT_LT(field->Fight(60, [&] { return wing.IsGrouped(); }), 60);
+        for (Ship*& ship : ships) {
+            dmShip& record = *ship->GetShipRecord();
+            ship->GetAI().SaveTasks();
+            field->game.RemoveTask(ship);
+            record.AIQueue.Add({});
+            record.AIQueue[0].Add({"Stop", {}});
+        }
+        change(wing, *wing.GetRecord(0));
+        const int stops = CountEvents("Stop");
+        for (int i = 0; i < 3; ++i)
+            ships[static_cast<std::size_t>(i)] = &field->Enter(
+                static_cast<dmShip&>(*field->place.FindObject(N5String::Format("%s %d", name, i))),
+                field->At(100 * i, 0, 0));
+        field->Fight(60, [&] { return isFormed ? wing.IsGrouped() : CountEvents("Stop") == stops + 3; });
+        EXPECT_EQ(CountEvents("Stop") == stops + 3, !isFormed) << "they go on with what they were told";
+        const auto* const task = dynamic_cast<const WingMember*>(ships[2]->GetAI().GetTask(0));
+        EXPECT_EQ(task ? task->GetLeaderRecord() : nullptr, isFormed ? ships[1]->GetDescription() : nullptr);
+        for (Ship* ship : ships)
+            field->Remove(*ship);
+        field->Step();
+    }
 }
 
 TEST_F(Wings, HavePlacesForAll) {
