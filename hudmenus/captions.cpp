@@ -4,6 +4,7 @@
 #include "player/surroundings.h"
 #include "world/equipment.h"
 #include "world/location_object.h"
+#include "world/selection.h"
 
 #include <algorithm>
 #include <cmath>
@@ -29,8 +30,10 @@ bool LiesOn(const Square& part, const Square& square) {
            std::abs(part.width - square.width) < std::min(part.width, square.width) / 2;
 }
 
-// A name of its own, or that of its type.
+// A name of its own, or that of its type. Without an object it is the point that is selected.
 N5String GetObjectName(const Square& square) {
+    if (const SelectedWorldPoint* point = GetSelectedWorldPoint(); point && square.selected)
+        return point->name;
     const dmLocationObject* const record = square.object ? square.object->GetDescription() : nullptr;
     if (!record || square.IsPart())
         return {};

@@ -295,7 +295,7 @@ void Overlay::DrawSquares() {
     LockWeapons(candidates);
     closeUps.swap(oldCloseUps);
     closeUps.clear();
-    captions = panel.TakeBarPlaces();
+    captions = panel.TakeReadings();
     call.KeepOff(captions);
     std::ranges::move(FindMessages(), std::back_inserter(captions));
     std::ranges::stable_partition(squares, &Square::selected); // whose words find room first

@@ -12,20 +12,19 @@ ShadedTexts::ShadedTexts(RunningGame& game)
     , grounds("Hud")
     , ground(LoadTextureFile("Resources\\HudElements\\text_ground.tga")) {}
 
-void ShadedTexts::Write(float x, float y, DWORD colour, std::string_view text) {
-    if (!text.empty())
-        lines.push_back({x, y, colour, std::string(text)});
+void ShadedTexts::Write(float x, float y, DWORD colour, std::string_view text, N5fFont* font) {
+    if (N5fFont* const used = font ? font : game.font.get(); used && !text.empty())
+        lines.push_back({x, y, colour, std::string(text), used});
 }
 
 void ShadedTexts::Darken(const ScreenQuads::Shape& place) { grounds.Add(place); }
 
 void ShadedTexts::Draw() {
-    N5fFont* const font = game.font.get();
-    if (!font || lines.empty())
-        return lines.clear();
+    if (lines.empty())
+        return;
     constexpr DWORD darkness = 110;
-    const float line = font->GetHeight(), beside = line / ScreenQuads::Aspect; // where the ground fades
-    for (const auto& [x, y, colour, text] : lines) {
+    for (const auto& [x, y, colour, text, font] : lines) {
+        const float line = font->GetHeight(), beside = line / ScreenQuads::Aspect; // where the ground fades
         const float width = font->GetTextWidth(text),
                     height = line * static_cast<float>(1 + std::ranges::count(text, '\n'));
         grounds.Add({x + width / 2, y + height / 2, width + beside, (height + line / 2) / ScreenQuads::Aspect,
@@ -34,9 +33,14 @@ void ShadedTexts::Draw() {
     DevApplyStagePreset(0);
     grounds.Draw(ground.get());
     DevApplyStagePreset(0);
-    font->BeginBatch();
-    for (const auto& [x, y, colour, text] : lines)
+    std::ranges::stable_sort(lines, {}, &Line::font);
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        const auto& [x, y, colour, text, font] = lines[i];
+        if (i == 0 || lines[i - 1].font != font)
+            font->BeginBatch();
         font->DrawText(x, y, colour, text);
-    font->FlushBatch();
+        if (i + 1 == lines.size() || lines[i + 1].font != font)
+            font->FlushBatch();
+    }
     lines.clear();
 }

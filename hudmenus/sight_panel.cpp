@@ -76,7 +76,8 @@ constexpr struct {
 SightPanel::SightPanel(RunningGame& game)
     : game(game)
     , quads("Hud")
-    , texts(game) {
+    , texts(game)
+    , race(game) {
     const DeviceScope scope("Hud");
     for (std::size_t i = 0; i < PictureCount; ++i)
         pictures[i] = LoadTextureFile(("Resources\\" + std::string(CursorFiles[i]) + ".tga").c_str());
@@ -94,7 +95,7 @@ void SightPanel::Write(float x, float y, std::string_view text, DWORD colour, bo
 
 void SightPanel::Draw(const ShipTarn& ship, const UnitTexts& units, bool withBarNames) {
     withNames = withBarNames;
-    bars.clear();
+    readings.clear();
     DevApplyStagePreset(0);
     DevSetDepthTest(0);
     DrawCursors(ship);
@@ -130,6 +131,8 @@ void SightPanel::Draw(const ShipTarn& ship, const UnitTexts& units, bool withBar
         DrawFlight(ship, units);
     if (!hasButtons)
         DrawLamps(ship);
+    if (const auto place = race.Write(layout.race, texts))
+        readings.push_back(*place);
     texts.Draw();
     DevSetDepthTest(1);
 }
@@ -197,7 +200,7 @@ void SightPanel::DrawBar(Bar bar, float value, const char* name, int shown) {
     const float nameWidth = game.font ? game.font->GetTextWidth(Localise(name)) : 0;
     const float left = std::min(whole.x - whole.width / 2, look.name.x - (toTheLeft ? nameWidth : 0)),
                 right = std::max(whole.x + whole.width / 2, look.name.x + (toTheLeft ? 0 : nameWidth));
-    bars.push_back({left, whole.y - height / 2, right - left, height});
+    readings.push_back({left, whole.y - height / 2, right - left, height});
 }
 
 // In the middle, above the speed, the drawers or the board. Those that would run into the target's picture

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "hudmenus/captions.h"
+#include "hudmenus/race_board.h"
 #include "hudmenus/shaded_texts.h"
 #include "hudmenus/sight_layout.h"
 #include "windows/screen_quads.h"
@@ -22,7 +23,8 @@ public:
     SightPanel& operator=(const SightPanel&) = delete;
 
     void Draw(const ShipTarn& ship, const UnitTexts& units, bool withBarNames);
-    std::vector<CaptionPlace> TakeBarPlaces() { return std::exchange(bars, {}); } // of the last picture
+    // Of the bars, and of all else that no mark may cover, in the last picture.
+    std::vector<CaptionPlace> TakeReadings() { return std::exchange(readings, {}); }
 
 private:
     enum Picture { Sight, SightOnTarget, SightHit, MouseSight, Fall, PictureCount };
@@ -44,7 +46,8 @@ private:
     const SightLayout layout;
     ScreenQuads quads;
     ShadedTexts texts;
+    RaceBoard race;
     std::array<IDirect3DTexture9*, PictureCount> pictures{};
-    std::vector<CaptionPlace> bars; // with their texts
-    bool withNames = true;          // beside the bars
+    std::vector<CaptionPlace> readings; // with their texts
+    bool withNames = true;              // beside the bars
 };

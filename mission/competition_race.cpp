@@ -85,6 +85,21 @@ bool CompetitionRace::IsThrough(const Ship& ship, double trackPosition) const {
     return trackPosition > 1 || (trackPosition > 0.5 && away < track.GetCourse().flags[finish].radius);
 }
 
+// Whoever is through has his place, and whoever waits at the start is behind all others.
+void CompetitionRace::AddOthers(RaceNews& news, double way) const {
+    for (const Competitor& competitor : competitors) {
+        Ship* const ship = FindShip(competitor.record);
+        const TaskRacing* const task = ship ? TaskRacing::FindOf(*ship) : nullptr;
+        const dmRaceStanding& standing = GetStanding(competitor);
+        if (!task && standing.Place == 0)
+            continue;
+        const bool isBeforeStart = competitor.isThrough || !standing.Started;
+        const int behindHim = news.gates * (standing.Laps - (isBeforeStart ? 1 : 0));
+        ++news.racers;
+        news.place += standing.Place > 0 || behindHim + news.gates * task->GetPosition() > way ? 1 : 0;
+    }
+}
+
 void CompetitionRace::Step(Competitor& competitor) {
     Ship* const ship = FindShip(competitor.record);
     if (!ship)

@@ -50,6 +50,11 @@ QualificationRace* FindRace(Mission& mission, dmRace& record) {
     return &race;
 }
 
+const QualificationRace* FindRaceOf(const Mission& mission, const Ship& ship) {
+    return mission.tasks.Find<QualificationRace>(
+        [&](const QualificationRace& race) { return race.IsRunning() && race.GetPacemaker() == &ship; });
+}
+
 void HoldRaces(Mission& mission) {
     const dmLocation* const location = mission.objects.GetLocation();
     for (std::uint32_t i = 0; location && i < location->GetVirtualObjectCount(); ++i)
@@ -109,6 +114,18 @@ void QualificationRace::SelectFlag() const {
     ShowFlag(*GetTrack(), flag, isStart ? "hud_race_start" : isFinish ? "hud_race_finish" : "hud_race_flag");
 }
 void QualificationRace::SelectStart() const { ShowFlag(*GetTrack(), 0, "hud_race_start"); }
+
+RaceNews QualificationRace::GetNews() const {
+    const Track& course = *GetTrack();
+    const auto next = static_cast<std::size_t>(record->Flag), count = course.GetFlagCount();
+    const int gates = static_cast<int>(count), lap = record->Laps - record->LapsLeft;
+    const TVector<double> gate = course.GetFlagPosition(next);
+    const double piece = (gate - course.GetFlagPosition((next + count - 1) % count)).Length(),
+                 left = (gate - GetPacemaker()->GetPosition()).Length();
+    RaceNews news{record->Time, record->Flag + 1, gates, lap, record->Laps};
+    AddOthers(news, gates * (lap - 1) + record->Flag - (piece > left ? left / piece : 1));
+    return news;
+}
 
 void QualificationRace::Start(Ship& ship, int laps) {
     if (!record || !GetTrack())

@@ -13,6 +13,13 @@ class Mission;
 class TaskRacing;
 class dmShip;
 
+// What whoever flies in a race wants to know. Gates, laps and places count from 1.
+struct RaceNews {
+    double time; // seconds
+    int gate, gates, lap, laps;
+    int place = 1, racers = 1;
+};
+
 // A race of one ship, which is led from flag to flag, timed and held on the course. Scripts hear of it by
 // "Race" events. It lives where its track does; its record says how far it is, also for a player who comes
 // back.
@@ -30,6 +37,7 @@ public:
     Track* GetTrack() const; // null when it has gone: the race ends
     State GetState() const { return state; }
     void SelectStart() const; // shows the player where to fly
+    RaceNews GetNews() const; // while it runs, with a pacemaker
     double GetLapTime() const { return state == Finished && record ? record->Time : -1; }
 
     bool IsRunning() const override { return state == InProgress; }
@@ -38,7 +46,8 @@ public:
 protected:
     using Details = std::initializer_list<std::pair<const char*, N5cHandle>>;
     void Post(const char* event, Details details = {}) const;
-    virtual int GetPlace() const { return 0; } // of the ship, at the finish
+    virtual int GetPlace() const { return 0; }                          // of the ship, at the finish
+    virtual void AddOthers(RaceNews& /*news*/, double /*way*/) const {} // the ship's, in gates
 
     Mission& mission; // owns the race
     const WeakReference<dmRace> record;
@@ -76,6 +85,7 @@ private:
     };
 
     int GetPlace() const override { return record->NextPlace; }
+    void AddOthers(RaceNews& news, double way) const override;
     dmRaceStanding& GetStanding(const Competitor& competitor) const {
         return record->Standings[competitor.standing];
     }
@@ -90,6 +100,8 @@ private:
 
 // The race that is held on a record's track, which begins when it is asked for; null where there is no track.
 QualificationRace* FindRace(Mission& mission, dmRace& record);
+// The one in which a ship flies; null for none.
+const QualificationRace* FindRaceOf(const Mission& mission, const Ship& ship);
 // Once a frame: those of the player's location.
 void HoldRaces(Mission& mission);
 

@@ -1,6 +1,7 @@
 #include "hudmenus/captions.h"
 #include "hudmenus/chosen_part.h"
 #include "player/marks.h"
+#include "world/selection.h"
 
 #include <gtest/gtest.h>
 
@@ -54,6 +55,15 @@ TEST(Marks, BecomeOneWhenTheyLieTogether) {
     selected.selected = true;
     AddSquare(squares, selected);
     EXPECT_EQ(squares.size(), 7u) << "the player's own target stands alone";
+}
+
+// A race's next gate, or a place that a mission shows.
+TEST(Captions, NameThePointThatIsSelected) {
+    SelectWorldPoint({}, 300, "Finish", 1);
+    std::vector<Square> squares(1);
+    squares[0].selected = true;
+    EXPECT_EQ(GetCaption(squares, 0, Names, {}), "Finish");
+    SelectWorldObject(nullptr);
 }
 
 TEST(Captions, StandBelowEachOther) {

@@ -1,3 +1,5 @@
+#include "mission/mission.h"
+#include "mission/races.h"
 #include "objects/physics/body_frame.h"
 #include "objects/track.h"
 #include "tests/scriptapi/small_world.h"
@@ -18,6 +20,16 @@ protected:
             "if (isset e.place) log = log + '#' + e.place; if (isset e.ship) log = log + e.ship.name;"
             "log = log + ' '; race = e.race; }"
             "t = scenario.findObject('Course'); me = scenario.playerShip;");
+    }
+    // "2 of 3", as the player reads it: his place, the next gate and the lap.
+    std::string GetNews() const {
+        const QualificationRace* const race = FindRaceOf(*mission, *game->playerShip);
+        if (!race)
+            return "";
+        const RaceNews news = race->GetNews();
+        const auto write = [](int part, int all) { return std::to_string(part) + "/" + std::to_string(all); };
+        return write(news.place, news.racers) + " " + write(news.gate, news.gates) + " " +
+               write(news.lap, news.laps);
     }
     // The player's ship goes from flag to flag.
     void FlyLap(int first = 0) {
@@ -49,7 +61,9 @@ TEST_F(Races, CountFlagsAndLaps) {
     SelectWorldObject(nullptr); // as when a selected enemy has died
     Pass(0.1);
     EXPECT_NE(GetSelectedWorldPoint(), nullptr) << "he still has to know where to fly";
+    EXPECT_EQ(GetNews(), "1/1 1/3 1/2");
     FlyLap();
+    EXPECT_EQ(GetNews(), "1/1 1/3 2/2");
     FlyLap();
     Pass(0.1);
     Check({{"log", "Started FlagPassed0 FlagPassed1 FlagPassed2 FlagPassed0 FlagPassed1 Finished#0 "},
@@ -58,6 +72,7 @@ TEST_F(Races, CountFlagsAndLaps) {
            {"race.state", "Finished"},
            {"1; r.state = 'NotStarted'", "invalid assignment"}});
     EXPECT_EQ(GetSelectedWorldPoint(), nullptr);
+    EXPECT_EQ(GetNews(), "");
     Run("scenario.findObject('Scout').ai.setTask('Racing', r, 0, 0, 300, 1);");
     EXPECT_EQ(
         dynamic_cast<dmShip&>(*game->world->FindObject("Scout")).AI[1].Parameters.Member("Track").GetString(),
@@ -105,6 +120,7 @@ TEST_F(Races, GivePlacesToAll) {
     Check({{"a.trackPosition > 1", "1"}, {"me.trackPosition", "-1"}});
     Run("r.start(me);");
     EXPECT_EQ(Get("r.getFlag(0) + r.getFlag(1)"), "greenred");
+    EXPECT_EQ(GetNews(), "3/3 1/3 1/1") << "the others wait near the start";
     Run("a.trackSpeed = 500;");
     for (int i = 0; i < 600 && Get("log").find("ShipFinished") == std::string::npos; ++i)
         Pass(0.1);
@@ -119,7 +135,9 @@ TEST_F(Races, GivePlacesToAll) {
     EXPECT_NE(log.find("Finished#2 "), std::string::npos) << log;
     EXPECT_NE(log.find("ShipFinished#3"), std::string::npos) << log;
     // Once more, with the same ships; and one of them dies.
-    Run("log = ''; r.start(me); a.kill();");
+    Run("log = ''; r.start(me); a.kill(); me.position = t.track_points[0];");
+    Pass(0.1);
+    EXPECT_EQ(GetNews(), "1/2 2/3 1/1");
     for (int i = 0; i < 900 && Get("log").find("RaceLost") == std::string::npos; ++i)
         Pass(0.1);
     EXPECT_NE(Get("log").find("ShipFinished#1B RaceLost"), std::string::npos) << Get("log");
