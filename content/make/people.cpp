@@ -63,6 +63,7 @@ struct Look {
     float width; // of the body, times the usual one
     enum Hair { Long, Bald, Short } cut;
     bool bearded;
+    ModelColour drink{}; // in his hand; none without colour
 };
 constexpr Look Looks[] = {
     {"Mara",
@@ -134,7 +135,8 @@ constexpr Look Looks[] = {
      {84, 120, 150, 220},
      0.88f,
      Look::Long,
-     false},
+     false,
+     {206, 60, 84, 230}},
     {"Gus",
      {214, 160, 130, 40},
      {70, 66, 62, 40},
@@ -144,7 +146,8 @@ constexpr Look Looks[] = {
      {74, 92, 70, 220},
      1.22f,
      Look::Bald,
-     true},
+     true,
+     {212, 140, 30, 230}},
     {"Ida",
      {118, 78, 56, 40},
      {20, 18, 20, 40},
@@ -154,7 +157,8 @@ constexpr Look Looks[] = {
      {70, 44, 28, 220},
      0.96f,
      Look::Short,
-     false},
+     false,
+     {96, 176, 92, 230}},
     {"Lou",
      {200, 150, 118, 40},
      {58, 38, 26, 40},
@@ -164,7 +168,8 @@ constexpr Look Looks[] = {
      {92, 70, 48, 220},
      1.02f,
      Look::Short,
-     true},
+     true,
+     {206, 132, 26, 230}},
     {"Pim",
      {240, 204, 182, 40},
      {200, 96, 40, 40},
@@ -174,7 +179,8 @@ constexpr Look Looks[] = {
      {92, 140, 120, 220},
      0.92f,
      Look::Short,
-     false},
+     false,
+     {70, 140, 206, 230}},
     {"Una",
      {168, 120, 92, 40},
      {168, 164, 160, 40},
@@ -184,7 +190,8 @@ constexpr Look Looks[] = {
      {66, 84, 60, 220},
      1,
      Look::Long,
-     false},
+     false,
+     {122, 24, 44, 230}},
     {"Nell",
      {190, 138, 108, 40},
      {136, 52, 40, 40},
@@ -204,7 +211,8 @@ constexpr Look Looks[] = {
      {64, 60, 50, 220},
      1.16f,
      Look::Short,
-     true},
+     true,
+     {198, 124, 26, 230}},
     {"Unknown", // whoever calls without a picture
      {96, 104, 112, 40},
      {60, 66, 74, 40},
@@ -271,26 +279,74 @@ struct Surface {
     std::vector<Piece> pieces;
 };
 
-// A palm that looks at the thigh, and fingers that are bent a little, as of somebody who holds nothing.
-std::vector<Shape> MakeHand(float side) {
+struct Finger {
+    N5mVector root, joint, tip;
+    float thick;
+};
+
+// Bent a little, as of somebody who holds nothing, below a palm that looks at the thigh.
+std::vector<Finger> HangFingers(float side) {
     const auto at = [side](float in, float ahead, float up) {
         return N5mVector{side * (0.24f - in), 0.054f + ahead, 0.85f + up};
     };
-    std::vector<Shape> hand{Ball(at(0, 0, -0.03f), {0.0145f, 0.037f, 0.05f}, 12)};
-    const auto addFinger = [&](const N5mVector& root, const N5mVector& joint, const N5mVector& tip,
-                               float thick) {
-        hand.push_back(Limb(root, joint, thick, thick * 0.92f, 8));
-        hand.push_back(Limb(joint, tip, thick * 0.92f, thick * 0.75f, 8));
-    };
+    std::vector<Finger> fingers;
     for (int i = 0; i < 4; ++i) {
         const float ahead = 0.026f - 0.0175f * static_cast<float>(i), length = i == 3   ? 0.8f
                                                                                : i == 1 ? 1.1f
                                                                                         : 1;
-        addFinger(at(0, ahead, -0.06f), at(0.006f, ahead * 1.08f, -0.062f - 0.038f * length),
-                  at(0.024f, ahead * 1.05f, -0.062f - 0.064f * length), 0.0092f);
+        fingers.push_back({at(0, ahead, -0.06f), at(0.006f, ahead * 1.08f, -0.062f - 0.038f * length),
+                           at(0.024f, ahead * 1.05f, -0.062f - 0.064f * length), 0.0092f});
     }
-    addFinger(at(0.004f, 0.024f, -0.012f), at(0.016f, 0.046f, -0.038f), at(0.024f, 0.048f, -0.066f), 0.0105f);
+    fingers.push_back(
+        {at(0.004f, 0.024f, -0.012f), at(0.016f, 0.046f, -0.038f), at(0.024f, 0.048f, -0.066f), 0.0105f});
+    return fingers;
+}
+
+constexpr float GlassWidth = 0.031f; // half of it
+
+// From a glass, z up and the palm at its x, into the right hand of the whole body, whose arm hangs.
+N5mMatrix PlaceInHand() {
+    N5mMatrix place;
+    place.z = {-0.052f, 0.9986f, -0.01f}; // upright as soon as the arm is held as in Holding
+    N5mVector::Normalize(place.x, N5mVector{1, 0, 0} - place.z * place.z.x);
+    place.z.Cross(place.y, place.x);
+    place.t = {0.1945f, 0.054f, 0.812f};
+    return place;
+}
+
+std::vector<Finger> GraspGlass() {
+    const N5mMatrix glass = PlaceInHand();
+    const auto at = [&](float degrees, float up) {
+        constexpr float away = GlassWidth + 0.0075f;
+        const float angle = degrees * 3.14159265f / 180;
+        N5mVector place{away * std::cos(angle), away * std::sin(angle), up};
+        return place.TransformPointSelf(glass);
+    };
+    std::vector<Finger> fingers{{at(-25, 0.02f), at(-70, 0.028f), at(-120, 0.024f), 0.0105f}};
+    for (const float up : {0.026f, 0.0085f, -0.009f, -0.0265f})
+        fingers.push_back({at(30, up), at(80, up), at(140, up), 0.0092f});
+    return fingers;
+}
+
+std::vector<Shape> MakeHand(float side, const std::vector<Finger>& fingers) {
+    std::vector<Shape> hand{Ball({side * 0.24f, 0.054f, 0.82f}, {0.0145f, 0.037f, 0.05f}, 12)};
+    for (const auto& [root, joint, tip, thick] : fingers) {
+        hand.push_back(Limb(root, joint, thick, thick * 0.92f, 8));
+        hand.push_back(Limb(joint, tip, thick * 0.92f, thick * 0.75f, 8));
+    }
     return hand;
+}
+
+// Nearly full. Nothing of a body can be seen through: the drink is as wide as its glass.
+void AddGlass(Surface& drink, Surface& glass) {
+    constexpr float w = GlassWidth, middle = 0.001f, bottom = -0.05f, foot = -0.043f, level = 0.045f,
+                    rim = 0.08f;
+    const auto add = [](Surface& surface, const std::vector<Turning>& profile) {
+        surface.pieces.push_back({ForearmR, Turn(profile, 16).Placed(PlaceInHand())});
+    };
+    add(drink, {{foot, middle}, {foot, 0.9f * w}, {level, 0.97f * w}, {level, middle}});
+    add(glass, {{bottom, middle}, {bottom, 0.88f * w}, {foot, 0.9f * w}, {foot, middle}});
+    add(glass, {{level, 0.98f * w}, {rim, w}, {rim, 0.93f * w}, {level, 0.9f * w}});
 }
 
 // Half a ball that looks up, leaning back by so many degrees: a lid.
@@ -332,7 +388,7 @@ std::vector<Surface> MakeBody(const Look& look) {
     const float w = look.width;
     Surface hair{look.hair, {}}, skin{look.skin, {}}, jacket{look.jacket, {}}, trousers{look.trousers, {}},
         boots{{30, 28, 30, 130}, {}}, white{{236, 234, 228, 200}, {}}, iris{look.iris, {}},
-        lips{look.lips, {}};
+        lips{look.lips, {}}, drink{look.drink, {}}, glass{{172, 194, 202, 240}, {}};
 
     // Halves of widths from the hips to the neck, and how far the body goes forward and back there.
     jacket.pieces.push_back({Chest, Body({{0.9f, 0.165f * w, 0.105f * w, 0.11f * w},
@@ -359,9 +415,12 @@ std::vector<Surface> MakeBody(const Look& look) {
             {Hips, Limb({side * 0.1f, 0, 0.25f}, {side * 0.1f, 0, 0.07f}, 0.058f, 0.052f)});
 
         AddEye(side, skin, hair, white, iris, boots);
-        for (Shape& finger : MakeHand(side))
-            skin.pieces.push_back({forearm, std::move(finger)});
+        const bool holdsGlass = side > 0 && look.drink.a > 0;
+        for (Shape& part : MakeHand(side, holdsGlass ? GraspGlass() : HangFingers(side)))
+            skin.pieces.push_back({forearm, std::move(part)});
     }
+    if (look.drink.a > 0)
+        AddGlass(drink, glass);
     lips.pieces.push_back({Mouth, Ball(Bones[Mouth].place, {0.023f, 0.009f, 0.0045f}, 12)});
 
     if (look.cut != Look::Bald)
@@ -377,7 +436,7 @@ std::vector<Surface> MakeBody(const Look& look) {
             hair.pieces.push_back({Head, Limb({side * 0.004f, 0.096f, 1.5775f},
                                               {side * 0.027f, 0.087f, 1.5705f}, 0.0062f, 0.0035f, 8)});
     }
-    return {hair, skin, jacket, trousers, boots, white, iris, lips}; // the hair comes first
+    return {hair, skin, jacket, trousers, boots, white, iris, lips, drink, glass}; // the hair comes first
 }
 
 // Where a piece lies in the picture of the face: no two places of it may lie on each other.
@@ -441,12 +500,13 @@ Shape Unroll(const Patch& patch) {
 // ---- The model file
 
 // All colours of a body side by side, the first on the left.
-constexpr int TintCount = 8, TintWidth = 32;
+constexpr int TintCount = 16, TintWidth = 16; // there is room for some more
 
 std::string PaintTints(const std::vector<Surface>& body) {
     std::vector<Colour> pixels;
     for (int i = 0; i < TintWidth * TintCount * TintWidth; ++i) {
-        const ModelColour& c = body[static_cast<std::size_t>(i / TintWidth % TintCount)].colour;
+        const auto tint = static_cast<std::size_t>(i / TintWidth % TintCount);
+        const ModelColour c = tint < body.size() ? body[tint].colour : ModelColour{};
         const auto part = [](std::uint8_t value) { return static_cast<float>(value) / 255; };
         pixels.push_back({part(c.r), part(c.g), part(c.b), part(c.a)});
     }
@@ -574,7 +634,7 @@ std::string WritePerson(const Look& look, const std::vector<Surface>& body) {
         file.Add(N5mMatrix());
     const std::string texture = std::string(look.name) + ".tga";
     WriteMesh(file, "hair", texture, body, 0, 1);
-    WriteMesh(file, "skin", texture, body, 1, TintCount);
+    WriteMesh(file, "skin", texture, body, 1, body.size());
     WriteFace(file, std::string(look.name) + "Face.tga");
     file.Close();
     // Of talking heads. Its light goes the way from it to the feet.
@@ -599,8 +659,9 @@ struct Pose {
 // Whoever does nothing has one hand in the other, or lets his arms hang.
 const Turns AtRest = {
     {ArmL, {-7, 7, -27}}, {ForearmL, {64, 9, -39}}, {ArmR, {-4, -6, 25}}, {ForearmR, {68, -6, 38}}};
-const Turns Hanging = {
-    {ArmL, {4, 0, -3}}, {ForearmL, {16, 0, -4}}, {ArmR, {-5, 0, 4}}, {ForearmR, {22, 0, 6}}};
+// With a glass in the right one.
+const Turns Holding = {
+    {ArmL, {4, 0, -3}}, {ForearmL, {16, 0, -4}}, {ArmR, {-8, 0, 6}}, {ForearmR, {98, 0, 22}}};
 const struct Movement {
     const char* name;
     std::vector<Pose> poses;
@@ -633,7 +694,36 @@ const struct Movement {
       {6.5f, {{Chest, {-1, -1, -2}}, {Head, {8, 0, -12}}}},
       {8, {}}},
      {1.4f, 4.5f, 7},
-     Hanging},
+     Holding},
+    {"sip",
+     {{0, {}},
+      {0.9f, {{ArmR, {62, -6, 5}}, {ForearmR, {97, 22, 42}}, {Head, {-2, 0, 0}}}},
+      {1.2f, {{ArmR, {73, -7, 5}}, {ForearmR, {96, 24, 46}}, {Head, {4, 0, 0}}}},
+      {1.9f, {{ArmR, {76, -7, 5}}, {ForearmR, {96, 24, 46}}, {Head, {8, 0, 0}}}},
+      {2.2f, {{ArmR, {62, -6, 5}}, {ForearmR, {97, 22, 42}}}},
+      {3.2f, {{Head, {3, 0, 8}}}},
+      {4.6f, {}}},
+     {1.5f, 3.4f},
+     Holding},
+    {"gaze",
+     {{0, {}},
+      {0.3f, {{Head, {1, 0, -7}}, {EyeL, {0, 0, -16}}}},
+      {0.9f, {{Head, {2, 0, -26}}, {Chest, {0, 0, -5}}, {EyeL, {0, 0, -5}}}},
+      {3.1f, {{Head, {5, 1, -24}}, {Chest, {-1, 0, -5}}}},
+      {3.9f, {{Head, {-8, 0, 4}}, {EyeL, {-8, 0, 6}}}}, // at his glass
+      {5.2f, {}}},
+     {0.4f, 3.4f},
+     Holding},
+    {"tell",
+     {{0, {}},
+      {0.5f, {{Head, {5, 0, 3}}, {ArmL, {4, 4, -5}}, {ForearmL, {44, -4, -11}}}},
+      {1.1f, {{Head, {-3, 2, -2}}, {Chest, {1, 0, 2}}, {ArmL, {10, 4, -5}}, {ForearmL, {58, -4, -14}}}},
+      {1.8f, {{Head, {4, 0, -4}}, {ArmL, {2, 4, -5}}, {ForearmL, {40, -4, -11}}}},
+      {2.6f, {{Head, {-2, -2, 3}}, {ArmL, {12, 0, 0}}, {ForearmL, {62, 0, -8}}}},
+      {3.4f, {{Head, {3, 0, 0}}, {ArmL, {0, 4, -8}}, {ForearmL, {48, 4, -16}}}},
+      {4, {}}},
+     {1.3f, 3},
+     Holding},
     {"talk",
      {{0, {}},
       {0.5f,
