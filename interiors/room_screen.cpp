@@ -76,8 +76,7 @@ void RoomScreen::ChooseNext() {
             break;
         }
     current = next;
-    if (!films[current].isFilm)
-        frame = PickFrame(films[current]);
+    frame = films[current].isFilm ? 0 : PickFrame(films[current]);
 }
 
 void RoomScreen::Update() {

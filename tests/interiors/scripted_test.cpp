@@ -88,6 +88,33 @@ TEST(Scripts, ShowThingsToThePlayer) {
         0);
 }
 
+// Two films of four frames for the screen in the bar: the first is black, the second red and then green.
+static void WatchFilms(Player& player) {
+    const auto write = [](const char* name, const std::string& pixels) {
+        const char header[] = {0, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 2, 0, 2, 0, 24, 0}; // 2 x 2, from below
+        WriteWholeFile(name, std::string(header, sizeof header) + pixels);
+    };
+    const std::string black(3, '\0'), green("\0\xFF\0", 3), red("\0\0\xFF", 3);
+    write("black.tga", black + black + black + black);
+    write("coloured.tga", green + green + red + green);
+    RunScript(
+        "r.position = vector(0 - 4.45, 0 - 3, 2.15); r.direction = vector(0, 0 - 1, 0);" // before it
+        "reels = { { { 'texture' => 'black.tga', 'type' => 'film', 'param0' => 0.1, 'transitions' => { 0, 2 "
+        "} },"
+        "{ 'texture' => 'coloured.tga', 'type' => 'film', 'param0' => 0.5, 'transitions' => { 0, 2 } } }, 2,"
+        "'screen' }; scenario.room.objects.add('Reels', 'tv:reels');");
+    const auto look = [] {
+        const Picture picture = ReadPicture(DevGetDevice());
+        return picture.At(picture.width / 2, picture.height / 2);
+    };
+    player.Wait(2);
+    EXPECT_EQ(look(), 0u);
+    for (int i = 0; i < 300 && look() == 0; ++i)
+        player.Wait();
+    player.Photograph("reels.png");
+    EXPECT_GT(look() >> 16, look() >> 8 & 255) << "it began with its last frame";
+}
+
 TEST(Scripts, LeadThePlayerThroughRooms) {
     EXPECT_EQ(
         PlayTarn([](Player& player) {
@@ -142,6 +169,7 @@ TEST(Scripts, LeadThePlayerThroughRooms) {
             EXPECT_EQ(Number("shadows"), 1);
             player.Wait(5);
             player.Photograph("emptied.png");
+            WatchFilms(player);
 
             RunScript("scenario.enableRoom('Hangar', 1); scenario.enterInteriorRoom('Hangar');");
             WaitForRoom(player, "Harbour_Hangar");
