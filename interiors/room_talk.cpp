@@ -130,7 +130,7 @@ void RoomTalk::LookAt(Character& character) {
 
 std::optional<float> RoomTalk::GetSpeakerDistance() const {
     const RoomPeople::Person* const person = seen ? room.people.Find(*seen.Get()) : nullptr;
-    return person ? std::optional((person->GetHead() - room.camera.eye).Length()) : std::nullopt;
+    return person ? std::optional((person->GetHead() - room.GetCurrentEyePosition()).Length()) : std::nullopt;
 }
 
 // ---- One line
@@ -205,8 +205,10 @@ SpokenLine RoomTalk::CutOff() {
 void RoomTalk::ShowPicture(float part) const { room.game.vm->GetGlobalTable().Member("blur").Set(part); }
 
 void RoomTalk::Update(float time) {
-    if (camera.IsMoving())
-        ShowPicture(camera.Update(time));
+    if (camera.IsMoving()) {
+        const float part = camera.Update(time);
+        ShowPicture(room.film.GetCamera() ? 1 : part); // which has an eye of its own
+    }
     window.Update(time);
     if (!phrase)
         return;

@@ -6,6 +6,9 @@
 
 #include <algorithm>
 
+// Also of what is no number.
+static float LimitLevel(float level) { return !(level < 1) ? 1 : !(level > 0) ? 0 : level; }
+
 // Called on the thread that reads the music.
 class ScenarioMusic::NextTrack : public N5sMultiMusicFile::CallBack {
 public:
@@ -79,7 +82,7 @@ void ScenarioMusic::Update(float frameTime) {
     if (sounds.empty())
         current = nullptr;
 
-    level = std::clamp(level + frameTime * speed, 0.f, 1.f);
+    level = LimitLevel(level + frameTime * speed);
     if ((speed > 0 && level >= target) || (speed < 0 && level <= target)) {
         level = target;
         speed = 0;
@@ -115,11 +118,11 @@ void ScenarioMusic::StopAll() {
 void ScenarioMusic::Fade(float time, float newTarget) {
     speed = time == 0 ? 0 : (level > newTarget ? -1 : 1) / time;
     if (time != 0)
-        target = std::clamp(newTarget, 0.f, 1.f);
+        target = LimitLevel(newTarget);
 }
 
 void ScenarioMusic::SetVolume(float newVolume) {
-    volume = level = !(newVolume < 1) ? 1 : !(newVolume > 0) ? 0 : newVolume;
+    volume = level = LimitLevel(newVolume);
     for (Sound& sound : sounds)
         sound.buffer->SetVolume(volume * sound.level);
 }

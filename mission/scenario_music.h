@@ -2,6 +2,7 @@
 
 #include "engine/core/arrays.h"
 
+#include <list>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -51,7 +52,7 @@ private:
 
     std::vector<Track> tracks;
     const Track* current = nullptr;
-    std::vector<Sound> sounds; // the oldest first
+    std::list<Sound> sounds; // the oldest first; none is moved over another, whose buffer would still ask
 
     float volume = 1;
     float level = 1, target = 1, speed = 0;

@@ -29,7 +29,8 @@ PilotLamp GetPilotLamp(const AIShip& pilot) {
     const std::string_view name = task ? task->GetTypeName() : "";
     if (std::ranges::find(docking, name) != std::end(docking))
         return {"hud_lamp_docking", 1};
-    return name == "Fly" ? PilotLamp{"hud_lamp_course", 2} : PilotLamp{"hud_lamp_autopilot", 0};
+    return name == "Fly" ? PilotLamp{"hud_lamp_course", 2}
+                         : PilotLamp{"hud_lamp_autopilot", name == "FlyIntoGate" ? 1 : 0};
 }
 
 // Smoke says that something is damaged, this what it is: the part that is worst off. Empty when all is well.
