@@ -22,6 +22,28 @@ namespace {
 
 constexpr int CategoryCount = 5; // one of them stands for nothing
 
+int FindRow(const std::vector<Trade::Row>& rows, const N5String& name) { // -1: none
+    const auto row = std::ranges::find(rows, name, &Trade::Row::name);
+    return row == rows.end() ? -1 : static_cast<int>(row - rows.begin());
+}
+
+const char* GetAnswerText(Trade::Answer answer) {
+    switch (answer) {
+    case Trade::NoMoney:
+        return "hud_shop_no_money";
+    case Trade::NoPort:
+        return "hud_shop_no_port";
+    case Trade::GunsFirst:
+        return "hud_shop_guns_first";
+    case Trade::RocketsFirst:
+        return "hud_shop_rockets_first";
+    case Trade::LastGun:
+        return "hud_shop_last_gun";
+    default:
+        return nullptr;
+    }
+}
+
 } // namespace
 
 ShopWindow::ShopWindow(RunningGame& game, MenuKit& kit)
@@ -34,8 +56,8 @@ ShopWindow::ShopWindow(RunningGame& game, MenuKit& kit)
     build.AddText("text_panel_name_", "text_panel_name_text");
     build.AddText("text_name0_", "text_name0_text");
     build.AddText("text_name1_", "text_name1_text");
-    stock = build.AddList<N5wListBox>("List_box_dealer_", SelectStock);
-    owned = build.AddList<N5wListBox>("List_box_player_", SelectOwned);
+    stock.list = build.AddList<N5wListBox>("List_box_dealer_", SelectStock);
+    owned.list = build.AddList<N5wListBox>("List_box_player_", SelectOwned);
     description = build.AddText("list_box_text_field_", "", MenuWhite);
     message = build.AddText("text_box_", "", MenuWhite);
     cash = build.AddText("text_player_", "", MenuWhite);
@@ -74,6 +96,10 @@ std::optional<Trade> ShopWindow::FindTrade() const {
     return sides ? std::optional<Trade>(*sides) : std::nullopt;
 }
 
+std::uint32_t& ShopWindow::GetCash() const {
+    return game.scenario->GetMission()->characters->GetPlayer().persona.cash;
+}
+
 // ---- Opening and closing
 
 void ShopWindow::Open() {
@@ -109,7 +135,7 @@ bool ShopWindow::OnCommand(std::intptr_t command) {
         return true;
     case SelectStock:
     case SelectOwned:
-        (command == SelectStock ? owned : stock)->SetSelection(-1);
+        (command == SelectStock ? owned : stock).list->SetSelection(-1);
         askedAbout = "";
         ShowSelection();
         return true;
@@ -128,6 +154,31 @@ void ShopWindow::Update() {
 
 // ---- The lists
 
+void ShopWindow::Shelf::Fill(const std::vector<Trade::Row>& there) {
+    std::vector<Trade::Row> left = there;
+    for (Trade::Row& row : rows) {
+        row = {"", row.name, 0};
+        if (const int found = FindRow(left, row.name); found >= 0) {
+            row = left[static_cast<std::size_t>(found)];
+            left.erase(left.begin() + found);
+        }
+    }
+    rows.insert(rows.end(), left.begin(), left.end());
+    list->Clear();
+    for (const Trade::Row& row : rows)
+        list->AddItem(row.text);
+}
+
+void ShopWindow::Shelf::Select(const N5String& name) {
+    const int row = FindRow(rows, name);
+    list->SetSelection(row >= 0 && rows[static_cast<std::size_t>(row)].count > 0 ? row : -1);
+}
+
+const Trade::Row* ShopWindow::Shelf::GetSelected() const {
+    const auto row = static_cast<std::size_t>(list->GetSelection());
+    return row < rows.size() && rows[row].count > 0 ? &rows[row] : nullptr;
+}
+
 void ShopWindow::ShowCategory(Trade::Category newCategory) {
     category = newCategory;
     askedAbout = "";
@@ -136,44 +187,34 @@ void ShopWindow::ShowCategory(Trade::Category newCategory) {
     const std::optional<Trade> trade = FindTrade();
     if (!trade)
         return;
-    FillLists(*trade);
-    stock->SetSelection(stock->GetCount() > 0 ? 0 : -1);
-    owned->SetSelection(stock->GetCount() == 0 && owned->GetCount() > 0 ? 0 : -1);
-    message->SetText(stock->GetCount() == 0 ? Localise("hud_shop_nothing") : "");
+    stock.rows.clear();
+    owned.rows.clear();
+    FillShelves(*trade);
+    stock.list->SetSelection(stock.rows.empty() ? -1 : 0);
+    owned.list->SetSelection(stock.rows.empty() && !owned.rows.empty() ? 0 : -1);
+    message->SetText(stock.rows.empty() ? Localise("hud_shop_nothing") : "");
     ShowSelection();
 }
 
-// Nothing is selected then.
-void ShopWindow::FillLists(const Trade& trade) {
-    const auto fill = [](N5wListBox& list, const std::vector<Trade::Row>& rows) {
-        list.Clear();
-        for (const Trade::Row& row : rows)
-            list.AddItem(row.text);
-    };
-    fill(*stock, trade.ListStock(category));
-    fill(*owned, trade.ListOwned(category));
+void ShopWindow::FillShelves(const Trade& trade) {
+    stock.Fill(trade.ListStock(category));
+    owned.Fill(trade.ListOwned(category));
 }
 
 void ShopWindow::ShowSelection() {
     const std::optional<Trade> trade = FindTrade();
     if (!trade)
         return;
-    cash->SetText(FillIn(Localise("hud_shop_cash"),
-                         std::to_string(game.scenario->GetMission()->characters->GetPlayer().persona.cash)));
+    cash->SetText(FillIn(Localise("hud_shop_cash"), std::to_string(GetCash())));
     ShowRepairPrice(GetRepairPrice() + trade->GetReloadPrice());
 
-    const bool isOwned = owned->GetSelection() >= 0;
-    const int row = isOwned ? owned->GetSelection() : stock->GetSelection();
-    const std::vector<Trade::Row> rows = isOwned ? trade->ListOwned(category) : trade->ListStock(category);
-    const dmEquipmentInfo* const type =
-        row >= 0 && static_cast<std::size_t>(row) < rows.size()
-            ? game.world->FindEquipment(rows[static_cast<std::size_t>(row)].name)
-            : nullptr;
+    const Trade::Row* const row = (owned.GetSelected() ? owned : stock).GetSelected();
+    const dmEquipmentInfo* const type = row ? game.world->FindEquipment(row->name) : nullptr;
     picture.Show(type);
     if (!type)
         return description->SetText("");
     description->SetText(game.actionBindings->NameInputs(std::string(type->Description)) + "\n \n" +
-                         DescribePrice(*type, isOwned));
+                         DescribePrice(*type, row == owned.GetSelected(), row->count));
 }
 
 void ShopWindow::ShowRepairPrice(std::uint32_t price) const {
@@ -185,7 +226,7 @@ void ShopWindow::ShowRepairPrice(std::uint32_t price) const {
 }
 
 // Who buys a ship gives his own for it.
-std::string ShopWindow::DescribePrice(const dmEquipmentInfo& type, bool isOwned) const {
+std::string ShopWindow::DescribePrice(const dmEquipmentInfo& type, bool isOwned, int count) const {
     const dmEquipmentInfo* const own = game.playerShip->GetShipRecord()->typeRecord;
     if (category == Trade::Ships && !isOwned && own) {
         const std::int64_t price = Trade::GetPrice(type), earned = Trade::GetSalePrice(*own);
@@ -194,31 +235,32 @@ std::string ShopWindow::DescribePrice(const dmEquipmentInfo& type, bool isOwned)
     }
     const std::uint32_t value = isOwned ? Trade::GetSalePrice(type) : Trade::GetPrice(type);
     return std::string(Localise("hud_interior_cash")) + ": " + std::to_string(value) + " " +
-           Localise("hud_interior_money");
+           Localise(count > 1 ? "hud_shop_money_each" : "hud_interior_money");
 }
 
 // ---- Deals
 
 void ShopWindow::Deal(bool buys) {
     std::optional<Trade> trade = FindTrade();
-    if (!trade)
+    const Trade::Row* const selected = (buys ? stock : owned).GetSelected();
+    if (!trade || !selected)
         return;
-    const int row = (buys ? stock : owned)->GetSelection();
-    const std::vector<Trade::Row> rows = buys ? trade->ListStock(category) : trade->ListOwned(category);
-    if (row >= static_cast<int>(rows.size())) // a script has taken it meanwhile
+    const N5String name = selected->name;
+    const int row = FindRow(buys ? trade->ListStock(category) : trade->ListOwned(category), name);
+    if (row < 0) // a script has taken it meanwhile
         return ShowCategory(category);
-    if (row >= 0 && AsksFirst(rows[static_cast<std::size_t>(row)].name, buys))
+    if (AsksFirst(name, buys))
         return;
     if (buys && category == Trade::Ships)
         return ChangeShip(*trade, row);
+    const std::int64_t before = GetCash();
     const Trade::Answer answer = buys ? trade->Buy(category, row) : trade->Sell(category, row);
-    message->SetText(answer == Trade::NoMoney   ? Localise("hud_shop_no_money")
-                     : answer == Trade::NoPort  ? Localise("hud_shop_no_port")
-                     : answer == Trade::LastGun ? Localise("hud_shop_last_gun")
-                                                : "");
+    const char* const refusal = GetAnswerText(answer);
+    message->SetText(refusal ? Localise(refusal) : "");
     if (answer != Trade::Done)
         return;
-    const N5String name = rows[static_cast<std::size_t>(row)].name;
+    const std::int64_t paid = std::abs(std::int64_t(GetCash()) - before);
+    message->SetText(FillIn(Localise(buys ? "hud_shop_bought" : "hud_shop_sold"), std::to_string(paid)));
     game.playerShip->ReloadWeapons();
     if (buys && category == Trade::ForDeposits) {
         const N5cHandle event = N5cHandle::New<N5cTable>();
@@ -226,8 +268,9 @@ void ShopWindow::Deal(bool buys) {
         event.Member("name").Set(name);
         game.vm->PostEvent(event);
     }
-    ShowCategory(category);
-    SelectOnly(*(buys ? stock : owned), buys ? trade->ListStock(category) : trade->ListOwned(category), name);
+    FillShelves(*trade);
+    (buys ? stock : owned).Select(name); // whoever clicks twice wants two of the same
+    ShowSelection();
 }
 
 // Somebody may be waiting for what the shop pays nothing for, and who changes his ship pays twice to have the
@@ -248,16 +291,6 @@ bool ShopWindow::AsksFirst(const N5String& name, bool buys) {
     }
     message->SetText(question);
     return true;
-}
-
-// Whoever clicks twice wants two of the same, and nothing else when there was only one.
-void ShopWindow::SelectOnly(N5wListBox& list, const std::vector<Trade::Row>& rows, const N5String& name) {
-    const auto row = std::ranges::find(rows, name, &Trade::Row::name);
-    stock->SetSelection(-1);
-    owned->SetSelection(-1);
-    if (row != rows.end())
-        list.SetSelection(static_cast<int>(row - rows.begin()));
-    ShowSelection();
 }
 
 void ShopWindow::ChangeShip(Trade& trade, int row) {
@@ -296,15 +329,15 @@ void ShopWindow::Repair() {
     std::optional<Trade> trade = FindTrade();
     if (!trade)
         return;
-    std::uint32_t& purse = game.scenario->GetMission()->characters->GetPlayer().persona.cash;
+    std::uint32_t& purse = GetCash();
     purse -= std::min(purse, GetRepairPrice());
     game.playerShip->Repair();
     game.playerShip->Refuel();
     trade->Reload();
-    const int stockRow = stock->GetSelection(), ownedRow = owned->GetSelection();
-    FillLists(*trade); // they count the missiles
-    stock->SetSelection(stockRow);
-    owned->SetSelection(ownedRow);
+    const int stockRow = stock.list->GetSelection(), ownedRow = owned.list->GetSelection();
+    FillShelves(*trade); // they count the missiles
+    stock.list->SetSelection(stockRow);
+    owned.list->SetSelection(ownedRow);
     message->SetText(trade->GetReloadPrice() > 0 ? Localise("hud_shop_no_money") : "");
     ShowSelection();
 }

@@ -34,16 +34,27 @@ public:
     bool OnCommand(std::intptr_t command); // false: not one of its own
 
 private:
+    // A list and what its rows stand for. What is gone leaves its row empty as long as the player deals:
+    // whoever clicks on the next thing gets that one.
+    struct Shelf {
+        N5wListBox* list;
+        std::vector<Trade::Row> rows;
+
+        void Fill(const std::vector<Trade::Row>& there); // nothing is selected then
+        void Select(const N5String& name);
+        const Trade::Row* GetSelected() const; // null when there is none
+    };
+
     std::optional<Trade> FindTrade() const;
+    std::uint32_t& GetCash() const;
     std::uint32_t GetRepairPrice() const; // with the fuel
     void ShowCategory(Trade::Category newCategory);
-    void FillLists(const Trade& trade);
+    void FillShelves(const Trade& trade);
     void ShowSelection();
     void ShowRepairPrice(std::uint32_t price) const;
-    std::string DescribePrice(const dmEquipmentInfo& type, bool isOwned) const;
+    std::string DescribePrice(const dmEquipmentInfo& type, bool isOwned, int count) const;
     void Deal(bool buys);
     bool AsksFirst(const N5String& name, bool buys);
-    void SelectOnly(N5wListBox& list, const std::vector<Trade::Row>& rows, const N5String& name);
     void ChangeShip(Trade& trade, int row);
     void Repair();
 
@@ -51,7 +62,7 @@ private:
     N5wExpertWindow* const frame; // belongs to the menu's page
     MenuBuilder build;
     std::vector<N5wRadioButton*> categories;
-    N5wListBox *stock, *owned;
+    Shelf stock, owned;
     WarePicture picture;
     N5wText *description, *message, *cash;
     N5wButtonWithText* repair = nullptr; // some layouts have none

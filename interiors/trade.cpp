@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <optional>
 
 namespace {
 
@@ -107,7 +108,7 @@ std::vector<Trade::Row> Trade::ListStock(Category category) const {
     std::vector<Row> rows;
     for (const auto& [first, count] : CountStock(category)) {
         const dmEquipmentInfo& type = *at.shop.items[first].typeRecord;
-        rows.push_back({NameSeveral(GetShownName(type), count), type.Name});
+        rows.push_back({NameSeveral(GetShownName(type), count), type.Name, count});
     }
     return rows;
 }
@@ -124,8 +125,8 @@ std::vector<Trade::Row> Trade::ListOwned(Category category) const {
             const auto* const type = dynamic_cast<const dmWeaponInfo*>(at.world.FindEquipment(name));
             const N5String weapon = NameSeveral(type ? GetShownName(*type) : name, count);
             const bool isLoaded = type && type->NumberMissiles > 0;
-            rows.push_back(
-                {isLoaded ? N5String::Format("%s: %d", weapon.CharPtr(), missilesLeft) : weapon, name});
+            rows.push_back({isLoaded ? N5String::Format("%s: %d", weapon.CharPtr(), missilesLeft) : weapon,
+                            name, count});
         }
         return rows;
     }
@@ -137,11 +138,21 @@ std::vector<Trade::Row> Trade::ListOwned(Category category) const {
 
 // ---- Buying
 
-int Trade::FindFreePort(const dmEquipmentInfo& type) const {
+namespace {
+
+std::optional<Weapon::Kind> FindPortKind(const dmEquipmentInfo& type) {
     const auto* const weapon = dynamic_cast<const dmWeaponInfo*>(&type);
-    if (!weapon || (weapon->PortType != "Primary" && weapon->PortType != "Secondary"))
-        return -1;
-    const Weapon::Kind kind = weapon->PortType == "Primary" ? Weapon::Primary : Weapon::Secondary;
+    if (weapon && weapon->PortType == "Primary")
+        return Weapon::Primary;
+    if (weapon && weapon->PortType == "Secondary")
+        return Weapon::Secondary;
+    return std::nullopt;
+}
+
+} // namespace
+
+int Trade::FindFreePort(const dmEquipmentInfo& type) const {
+    const std::optional<Weapon::Kind> kind = FindPortKind(type);
     std::vector<bool> taken(at.ports.size());
     for (const ShipWeapon& carried : at.ship.Weapons)
         if (const auto port = static_cast<std::size_t>(carried.PortNumber); port < taken.size())
@@ -150,6 +161,13 @@ int Trade::FindFreePort(const dmEquipmentInfo& type) const {
         if (at.ports[port].kind == kind && !taken[port])
             return static_cast<int>(port);
     return -1;
+}
+
+Trade::Answer Trade::ExplainNoPort(const dmEquipmentInfo& type) const {
+    const std::optional<Weapon::Kind> kind = FindPortKind(type);
+    if (std::ranges::none_of(at.ports, [&](const WeaponPort& port) { return port.kind == kind; }))
+        return NoPort;
+    return kind == Weapon::Primary ? GunsFirst : RocketsFirst;
 }
 
 Trade::Answer Trade::Buy(Category category, int row) {
@@ -164,7 +182,7 @@ Trade::Answer Trade::Buy(Category category, int row) {
     if (category == Weapons) {
         const int port = FindFreePort(type);
         if (port < 0)
-            return NoPort;
+            return ExplainNoPort(type);
         ShipWeapon& weapon = at.ship.Weapons.Add();
         weapon.PortNumber = port;
         weapon.WeaponName = type.Name;

@@ -35,12 +35,15 @@ public:
 
     struct Row {
         N5String text, name; // the name is that of the type
+        int count = 1;
     };
     std::vector<Row> ListStock(Category category) const; // things of one type share a row
     std::vector<Row> ListOwned(Category category) const; // weapons do
 
-    enum Answer { Done, NoMoney, NoPort, NothingThere, LastGun };
-    Answer Buy(Category category, int row); // of the stock; the price must be below the cash
+    enum Answer { Done, NoMoney, NoPort, GunsFirst, RocketsFirst, NothingThere, LastGun };
+    // Of the stock; the price must be below the cash. Where all places are taken, guns or rockets have to go
+    // first.
+    Answer Buy(Category category, int row);
     // Of what the ship has, for half its price. The last gun that needs no ammunition stays on board: whoever
     // has neither guns nor money would never earn any again.
     Answer Sell(Category category, int row);
@@ -66,6 +69,7 @@ private:
     std::vector<StockRow> CountStock(Category category) const;
     static bool Belongs(const dmItem& item, Category category);
     int FindFreePort(const dmEquipmentInfo& weapon) const; // -1: none
+    Answer ExplainNoPort(const dmEquipmentInfo& weapon) const;
     bool IsLastGun(const dmEquipmentInfo& weapon) const;
     Answer SellWeapon(int row);
     void TakeIntoStock(dmEquipmentInfo& type);

@@ -37,9 +37,9 @@ void WarePicture::Draw() {
         const N5wRectangle& place = window->GetRectangle();
         const float radius = root->radius;
         N5mMatrix camera, projection;
-        N5mMatrix::LookAt(camera, root->centre + towards * (2.7f * radius), root->centre, up);
-        N5mMatrix::PerspectiveFov(projection, lens, place.Width() / place.Height() * 4 / 3, 1.6f * radius,
-                                  3.8f * radius);
+        N5mMatrix::LookAt(camera, root->centre + towards * (3.3f * radius), root->centre, up);
+        N5mMatrix::PerspectiveFov(projection, lens, place.Width() / place.Height() * 4 / 3, 2.2f * radius,
+                                  4.4f * radius);
         window->textures[0] = render.Render(*root, camera, projection);
     }
     window->textures[0] ? window->Show() : window->Hide();

@@ -11,7 +11,7 @@ TEST_F(Market, SellsWhatCanBePaidAndCarried) {
     cash = 2000;
     EXPECT_EQ(trade.Buy(Trade::Weapons, 0), Trade::Done);
     EXPECT_EQ(trade.Buy(Trade::Weapons, 0), Trade::Done);
-    EXPECT_EQ(trade.Buy(Trade::Weapons, 0), Trade::NoPort); // a gun never goes where rockets belong
+    EXPECT_EQ(trade.Buy(Trade::Weapons, 0), Trade::GunsFirst); // not where rockets belong
     EXPECT_EQ(trade.Buy(Trade::Weapons, 1), Trade::Done);
     EXPECT_EQ(cash, 2000u - 2 * 101 - 400);
     ASSERT_EQ(ship.Weapons.Count(), 3u);
