@@ -102,8 +102,7 @@ bool ProfilePage::OnCommand(int command) {
         if (!difficulty->OnArrow(command))
             return false;
         if (profiles->GetSelection() >= 0 && !HasNewName())
-            WriteProfileString(GetSettingsOfChosen(), "Game", "Difficulty",
-                               std::to_string(difficulty->GetIndex()));
+            ChangeDifficulty(difficulty->GetIndex());
         return true;
     }
 }
@@ -152,11 +151,15 @@ std::string ProfilePage::GetSettingsOfChosen() const {
     return game.profile.savesFolder + profiles->GetSelectedText() + "\\Settings.ini";
 }
 
-void ProfilePage::ShowDifficulty() const {
-    int chosen = 0;
+void ProfilePage::ShowDifficulty() {
+    difficultyBefore = 0;
     if (profiles->GetSelection() >= 0)
-        IniGetInt(chosen, GetSettingsOfChosen(), "Game", "Difficulty");
-    difficulty->Select(std::max(chosen, 0));
+        IniGetInt(difficultyBefore, GetSettingsOfChosen(), "Game", "Difficulty");
+    difficulty->Select(std::max(difficultyBefore, 0));
+}
+
+void ProfilePage::ChangeDifficulty(int chosen) const {
+    WriteProfileString(GetSettingsOfChosen(), "Game", "Difficulty", std::to_string(chosen));
 }
 
 void ProfilePage::FillProfileList() {
@@ -188,12 +191,14 @@ void ProfilePage::ChooseProfile() {
     menu.ForEachPage([](MenuPage& page) { page.OnProfileChosen(); });
 }
 
-// A new pilot keeps the screen as it is. A profile of this name that is there already keeps everything but
-// its difficulty.
+// A new pilot keeps the screen as it is, and takes the difficulty that was chosen before he had a name. A
+// profile of this name that is there already keeps everything but its difficulty.
 void ProfilePage::CreateProfile() {
     const std::string name = nameBox->GetText();
     if (!IsProfileName(name))
         return;
+    if (profiles->GetSelection() >= 0 && HasNewName())
+        ChangeDifficulty(difficultyBefore);
     CreateFolder(game.profile.savesFolder);
     CreateFolder(game.profile.savesFolder + name);
     const std::string file = game.profile.savesFolder + name + "\\Settings.ini";

@@ -22,7 +22,8 @@ private:
     bool HasNewName() const;                    // nobody in the list has it
     int FindRow(const std::string& name) const; // -1 when it isn't listed
     std::string GetSettingsOfChosen() const;
-    void ShowDifficulty() const;
+    void ShowDifficulty();
+    void ChangeDifficulty(int chosen) const; // of the selected pilot
 
     void ChooseProfile();
     void CreateProfile();
@@ -35,5 +36,6 @@ private:
     std::unique_ptr<ArrowSelector> difficulty;
     N5wEditBox* nameBox;
     N5wText *question, *explanation;
-    std::string asked; // whether this pilot is to go
+    int difficultyBefore = 0; // of the selected pilot, when he was selected
+    std::string asked;        // whether this pilot is to go
 };

@@ -26,20 +26,23 @@ TEST_F(Pages, AProfileIsMadeChosenAndDeleted) {
     Open(MenuProfiles);
     Look();
     EXPECT_FALSE(IsEnabled("Create")); // without a name
-    TypeName({48, 24, 48});            // B, O, B
+    Click(FindControl(MenuCommand::NextDifficulty));
+    TypeName({48, 24, 48}); // B, O, B
     Click(FindControl(MenuCommand::NextDifficulty));
     Click("Create");
-    EXPECT_EQ(ReadProfileString("Profiles/bob/Settings.ini", "Game", "Difficulty", ""), "1");
+    EXPECT_EQ(ReadProfileString("Profiles/bob/Settings.ini", "Game", "Difficulty", ""), "2");
+    EXPECT_EQ(ReadProfileString("Profiles/Pilot/Settings.ini", "Game", "Difficulty", ""), "0")
+        << "it was meant for the new one";
 
     Click("Fly"); // it was selected at once
     EXPECT_TRUE(Sees("New game"));
     EXPECT_EQ(game->profile.name, "bob");
-    EXPECT_EQ(game->profile.GetDifficulty(), 1);
+    EXPECT_EQ(game->profile.GetDifficulty(), 2);
     EXPECT_EQ(ReadProfileString("Settings.ini", "Profiles", "LastLoadProfileName", ""), "bob");
 
     Open(MenuProfiles);
-    Click(FindControl(MenuCommand::NextDifficulty)); // he finds it too easy
-    EXPECT_EQ(game->profile.GetDifficulty(), 2);
+    Click(FindControl(MenuCommand::PreviousDifficulty)); // he finds it too hard
+    EXPECT_EQ(game->profile.GetDifficulty(), 1);
     Look();
     Click("Delete"); // the last player's row is selected
     const int row = Find<N5wListBox>()->GetSelection();
