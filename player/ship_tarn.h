@@ -86,6 +86,7 @@ public:
     N5mVector GetWantedTurn() const;                                         // by mouse or joystick
     enum CursorChoice { Nothing, Objects, Parts } selectsByCursor = Nothing; // in each frame
     void SelectByCursor();
+    double lastEnemyKey = -10;                                  // seconds of game time
     float joystickYaw = 0, joystickPitch = 0, joystickRoll = 0; // -1 to 1
 
     // ---- Drawing

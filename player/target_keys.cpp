@@ -5,6 +5,7 @@
 #include "game/running_game.h"
 #include "objects/artificial_object.h"
 #include "objects/multitarget_object.h"
+#include "objects/object_reference.h"
 #include "objects/physics/body_frame.h"
 #include "objects/physics/model_tests.h"
 #include "player/ship_tarn.h"
@@ -130,11 +131,27 @@ void ForEachKnown(const ShipTarn& ship, Act act) {
 
 } // namespace
 
+// How far away the enemy is behind whom the next one is wanted; below 0 when the nearest is.
+static double FindRefused(ShipTarn& ship, const TVector<double>& post) {
+    constexpr double moment = 1.5; // seconds
+    const double now = ship.app.clock.gameTime;
+    const bool isAgain = now - std::exchange(ship.lastEnemyKey, now) < moment;
+    const dmLocationObject* const record = isAgain ? GetSelectedWorldObject() : nullptr;
+    const LiveObject* const object = record ? FindObjectByDescription(*record) : nullptr;
+    return object && Fits(TargetKey::Enemy, ship, *object, *record)
+               ? (object->GetPosition() - post).LengthSquared()
+               : -1;
+}
+
 void SelectTarget(ShipTarn& ship, TargetKey key) {
-    Choice nearest;
+    Choice nearest, next;
     const TVector<double> post = ship.sight.FindPost().place;
+    const double refused = key == TargetKey::Enemy ? FindRefused(ship, post) : -1;
     const auto offer = [&](dmLocationObject& record, int part, const TVector<double>& position) {
-        nearest.Offer(&record, part, (position - post).LengthSquared());
+        const double away = (position - post).LengthSquared();
+        nearest.Offer(&record, part, away);
+        if (away > refused)
+            next.Offer(&record, part, away);
     };
     ForEachKnown(ship, [&](LiveObject& object, dmLocationObject& record) {
         if (!Fits(key, ship, object, record))
@@ -146,7 +163,7 @@ void SelectTarget(ShipTarn& ship, TargetKey key) {
         else
             offer(record, MultitargetObject::None, object.GetPosition());
     });
-    Select(ship, nearest);
+    Select(ship, next.record ? next : nearest);
 }
 
 // Seen from far away, things that stand together are one: what a mission has marked is meant then.

@@ -2,7 +2,8 @@
 
 class ShipTarn;
 
-// The keys that choose the nearest target of a sort. Without one nothing changes.
+// The keys that choose the nearest target of a sort. Without one nothing changes. Whoever presses that for
+// enemies again at once gets the next one behind it.
 enum class TargetKey { Enemy, EnemyPart, Attacker, EnemyCruiser, FriendlyDock, WingLeader, Goal };
 
 void SelectTarget(ShipTarn& ship, TargetKey key);

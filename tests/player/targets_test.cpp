@@ -92,6 +92,15 @@ TEST_F(Seat, ChoosesTargetsAndTheirParts) {
     using Selection = std::pair<dmLocationObject*, int>;
     SelectTarget(ship, TargetKey::Enemy);
     EXPECT_EQ(selected(), Selection(&theirs, -1)) << "cruisers have a key of their own";
+    dmShip& other = AddRecord(AddType("rover", ""), "Rover");
+    other.Hostility = Enemy;
+    AddShip(other).SetPosition(ahead(3000));
+    for (const auto& [wait, chosen] : {std::pair(0, &other), {0, &theirs}, {0, &other}, {5, &theirs}}) {
+        game.clock.gameTime += wait;
+        SelectTarget(ship, TargetKey::Enemy);
+        EXPECT_EQ(selected(), Selection(chosen, -1)) << "again and again: one after the other";
+    }
+    other.Hostility = Friend;
     SelectTarget(ship, TargetKey::EnemyCruiser);
     EXPECT_EQ(selected(), Selection(station, -1));
     SelectTarget(ship, TargetKey::EnemyPart);
