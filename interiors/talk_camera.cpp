@@ -3,7 +3,9 @@
 #include <algorithm>
 
 void TalkCamera::ShowSpeaker(const N5mVector& head) {
-    camera.SetDirection(head - camera.eye);
+    constexpr float higher = 0.05f; // for each metre of the way: what he says stands below his chin
+    const N5mVector way = head - camera.eye;
+    camera.SetDirection(way - N5mVector{0, 0, higher * way.Length()});
     camera.fov = RoomCamera::NearFov;
     move = Fades;
     elapsed = 0;
