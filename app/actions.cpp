@@ -296,11 +296,19 @@ void ShowPager(const Call& call) {
 
 // ---- The ship
 
+void ToggleShield(const Call& call) {
+    const bool wasOn = call.Ship().IsShieldOn();
+    call.Ship().SetShieldOn(!wasOn);
+    if (!wasOn && !call.Ship().IsShieldOn())
+        call.Ship().ShowOnPager("pager_no_shield");
+}
+
 void ToggleStealth(const Call& call) {
     if (const dmShip* record = call.Ship().GetShipRecord())
         for (const dmItem& item : record->Upgrades)
             if (item.typeRecord && item.typeRecord->Name == "Stealth")
-                call.Ship().SetStealth(!call.Ship().IsStealthed());
+                return call.Ship().SetStealth(!call.Ship().IsStealthed());
+    call.Ship().ShowOnPager("pager_no_stealth");
 }
 
 // What lies in the ground is seen from above only.
@@ -439,7 +447,7 @@ const Row Rows[] = {
     {Action::AutopilotWing, CommandsAutopilot, JoinSelectedWing},
     {Action::SelectWingLeader, HasShip, SelectWingLeader},
     {Action::Shassi, Flies, [](const Call& c) { c.Ship().ToggleLandingGear(); }},
-    {Action::UseShield, IsOutside, [](const Call& c) { c.Ship().SetShieldOn(!c.Ship().IsShieldOn()); }},
+    {Action::UseShield, IsOutside, ToggleShield},
     {Action::Stealth, HasShip, ToggleStealth},
     {Action::ExtinguishFire, HasShip, [](const Call& c) { c.Ship().PutOutFires(); }},
     {Action::Geo_Mode, HasShip, ToggleGeoScanner},

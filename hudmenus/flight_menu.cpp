@@ -197,7 +197,10 @@ bool FlightMenu::TellOfMissionTasks() {
         return true;
     if (opened || !MayBeShown())
         return false;
-    ShowMissionTasks();
+    if (windows->info.GetNews() == InfoWindow::InFlight)
+        windows->info.WriteTasksOnPager(); // a window would cover the way
+    else
+        ShowMissionTasks();
     return true;
 }
 

@@ -122,6 +122,13 @@ void InfoWindow::ShowTasks() {
                                     states[goal.state].colour});
 }
 
+void InfoWindow::WriteTasksOnPager() const {
+    const Mission* const mission = game.scenario ? game.scenario->GetMission() : nullptr;
+    for (const MissionTask& goal : mission ? mission->goals : std::vector<MissionTask>())
+        if (goal.visible && goal.state == MissionTask::Active)
+            game.scenario->pager.Add(FillIn(Localise("pager_mission_task"), goal.text.View()));
+}
+
 void InfoWindow::ShowPilot() {
     const dmShip* const ship = game.playerShip->GetShipRecord();
     const Mission* const mission = game.scenario ? game.scenario->GetMission() : nullptr;

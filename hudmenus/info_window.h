@@ -15,9 +15,11 @@ public:
     enum Page { Tasks, Pilot, Log, Messages, PageCount };
     void Open(int firstPage);
 
-    // How the player hears of new tasks, which he chooses below them. InFlight, the game goes on meanwhile.
+    // How the player hears of new tasks, which he chooses below them: the page opens and the game waits, he
+    // reads them while he flies, or he only hears that there are some.
     enum News { InPause, InFlight, OnPager, NewsCount };
     int GetNews() const;
+    void WriteTasksOnPager() const;
     void WriteSave(Storage& storage) const;
 
     bool OnCommand(int command) override;

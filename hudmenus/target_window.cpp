@@ -127,16 +127,21 @@ void TargetWindow::Add(dmLocationObject& record) {
     const N5String name = GetShownName(record);
     if (name.IsEmpty())
         return;
-    std::string text; // the distance comes first: long names are cut off
-    if (const LiveObject* live = FindObjectByDescription(record); live && game.playerShip) {
-        const double away = (live->GetPosition() - game.playerShip->GetPosition()).Length();
-        text = std::string(FormatDistance(static_cast<float>(away), units)) + "  ";
-    }
+    const auto format = [&](double metres) {
+        return std::string(FormatDistance(static_cast<float>(metres), units)) + "  ";
+    };
+    std::string distance;
+    if (const LiveObject* live = FindObjectByDescription(record); live && game.playerShip)
+        distance = format((live->GetPosition() - game.playerShip->GetPosition()).Length());
     const std::string_view type =
         record.typeRecord && record.ShowHudType ? record.typeRecord->HUDType.View() : std::string_view();
-    if (!type.empty() && name.View().find(type) == std::string_view::npos) // no "Port Free Port"
-        text += std::string(type) + " ";
-    list->AddObjectItem(text + std::string(name), record);
+    std::string text(name);
+    constexpr double far = 888000; // metres: whoever comes nearer keeps the same words
+    const std::string withType = std::string(type) + " " + text;
+    if (!type.empty() && text.find(type) == std::string::npos && // no "Port Free Port"
+        list->HasRoomFor(std::ranges::max(distance, format(far), {}, &std::string::size) + withType))
+        text = withType;
+    list->AddObjectItem(distance + text, record);
 }
 
 bool TargetWindow::IsChosen(int command) const { return command == HudCommand::FirstCategory + category; }

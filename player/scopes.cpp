@@ -22,6 +22,7 @@ void Scopes::Draw() {
     constexpr float space = 0.01f;
     const CabinaBase* const cabin = ship.ShowsCabin() ? ship.GetCabin() : nullptr;
     const bool drawers = IsPointing(ship.app) && !cabin;
+    const bool keysStandThere = ship.app.showsHudHelp && (drawers || cabin);
     CabinaBase::ScreenSpot spot = home;
     if (cabin)
         spot.y = 0.67f;
@@ -29,13 +30,13 @@ void Scopes::Draw() {
         spot = {0.11f, 0.54f, home.width};
     DevApplyStagePreset(0);
     DevSetDepthTest(0);
-    if (ship.showsRadar && !drawers && !(cabin && cabin->ShowsRadar())) {
+    if (ship.showsRadar && !drawers && !keysStandThere && !(cabin && cabin->ShowsRadar())) {
         radar.Draw(ship, spot.x, spot.y, home.width);
         DevApplyStagePreset(0);
         spot.x += (home.x < 0.5f ? 1.0f : -1.0f) * (home.width + space);
     }
     const auto pad = cabin ? cabin->FindOnScreen("Gologramma") : std::nullopt;
-    if (GetSelectedWorldObject() && !(drawers && ship.app.showsHudHelp)) { // the keys stand there
+    if (GetSelectedWorldObject() && (pad || !keysStandThere)) {
         if (pad)
             spot = *pad;
         else

@@ -46,6 +46,10 @@ void N5wListBox::Append(std::string_view text, bool continues) {
 
 void N5wListBox::AddItem(std::string_view text) { Append(text, false); }
 
+bool N5wListBox::HasRoomFor(std::string_view text) const {
+    return font->GetTextWidthScaled(text, GetTextSize()) <= GetRoomForText();
+}
+
 void N5wListBox::AddWrappedText(std::string_view text) {
     if (text.size() >= TooLongToWrap) {
         const char* const message = "Ошибка распределения памяти для ListBox'а"_game;

@@ -34,7 +34,8 @@ public:
 
     // ---- The list. Items stay where they are in memory until the list is cleared.
 
-    void AddItem(std::string_view text);
+    void AddItem(std::string_view text); // the end is cut off when there is no room for it
+    bool HasRoomFor(std::string_view text) const;
     void AddWrappedText(std::string_view text);
     void Clear();                                                   // the selection too
     int GetCount() const { return static_cast<int>(items.size()); } // of rows
