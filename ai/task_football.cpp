@@ -28,17 +28,21 @@ public:
     const char* GetTypeName() const override { return "Football"; }
 
     bool Step() override {
-        const GameField* const field = FindLive<GameField>(fieldName);
-        const Ball* const ball = FindBall();
-        if (!field || (!ball && IsGone(ballName))) {
+        if (IsGone(fieldName, ObjectKind::FootballField) ||
+            (!ballName.IsEmpty() && IsGone(ballName, ObjectKind::Ball))) {
             status = Completed;
             Post("Football");
             return false;
         }
+        const GameField* const field = FindLive<GameField>(fieldName);
+        if (!field)
+            return false;
+        const Ball* const ball = FindBall();
         FootballWeapon* const gun = FindGun();
         Arrival arrival;
         arrival.minimumHeight = 0;
         arrival.radius = !ball ? 800 : gun ? 2 * ball->GetRadius() : 0;
+        arrival.speed = ball ? AnySpeed : 0;
         SteerToPoint(ball ? ChoosePlace(*field, *ball, !gun) : field->GetCentre(), arrival);
         if (ball && gun)
             Shoot(*field, *ball, *gun);
@@ -84,9 +88,11 @@ private:
     }
 
     // It isn't even still to come.
-    bool IsGone(const N5String& name) const {
-        const dmLocationObject* const record = GetShip().GetDescription();
-        return !name.IsEmpty() && record && record->location && !record->location->FindObject(name.View());
+    bool IsGone(const N5String& name, ObjectKind kind) const {
+        const dmLocationObject* const own = GetShip().GetDescription();
+        const dmLocationObject* const record =
+            own && own->location ? own->location->FindObject(name.View()) : nullptr;
+        return !record || record->kind != kind;
     }
 
     FootballWeapon* FindGun() const {

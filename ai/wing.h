@@ -36,8 +36,8 @@ public:
 
     // ---- Members. A place that was left stays free for the next one, and nobody moves up.
 
-    void Add(dmShip& record);    // at the first free place
-    void Append(dmShip* record); // null leaves a place free
+    void Add(dmShip& record);          // at the first free place
+    void Append(dmShip* record);       // null leaves a place free
     void Remove(const dmShip& record); // the last one stays
     bool Has(const dmShip& record) const { return IndexOf(record) >= 0; }
     std::size_t GetPlaceCount() const { return members.size(); }

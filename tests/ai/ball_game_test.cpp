@@ -4,22 +4,30 @@
 
 // The attackers fly behind the ball and drive it into a goal with their guns.
 TEST_F(Fights, PlayersOfABallGameScore) {
-    const auto enter = [this](LiveObject* object, std::unique_ptr<dmLocationObject> record,
-                              const char* name) {
-        record->Name = name;
+    const auto enter = [this](LiveObject* object, dmLocationObject* record) {
         field->game.AddTask(object);
-        object->InitFromDescription(field->place.AddObject(std::move(record)));
+        object->InitFromDescription(record);
     };
-    auto* const pitch = new GameField(field->game);
     auto stadium = std::make_unique<dmFootballField>();
+    stadium->Name = "Stadium";
     stadium->Dimensions = {3000, 4000, 1000};
     stadium->GateWidth = 0.4f;
-    enter(pitch, std::move(stadium), "Stadium");
+    dmLocationObject* const place = field->place.AddObject(std::move(stadium));
+    Ship& early = field->Add("Ship Kestrel", "Early", Neutral, field->At(0, 900, 3000),
+                             "'Football', {'Field' => 'Stadium'}");
+    field->Fight(0.5); // the field isn't there yet
+    auto* const pitch = new GameField(field->game);
+    enter(pitch, place);
     pitch->SetPosition(field->At(0, 0, 0));
+    field->Fight(60);
+    EXPECT_LT((early.GetPosition() - pitch->GetCentre()).Length(), 801) << "he waits for a ball";
+    EXPECT_LT(early.GetSpeed(), 2);
+    field->Remove(early);
     auto* const ball = new Ball(field->game);
     auto record = std::make_unique<dmBall>();
+    record->Name = "Ball";
     record->Field = "Stadium";
-    enter(ball, std::move(record), "Ball");
+    enter(ball, field->place.AddObject(std::move(record)));
     ball->SetDimensions({30, 30, 30});
     ball->SetPosition(pitch->GetCentre());
 
