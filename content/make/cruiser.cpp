@@ -1,5 +1,7 @@
 #include "content/make/models.h"
 
+#include <algorithm>
+
 using namespace surfaces;
 
 // A warship that carries fighters. Places for its description:
@@ -29,27 +31,52 @@ ModelPart Bow() {
             At(0, 0, 300)};
 }
 
-// With the hangar's mouth on its right side.
+// Where fighters come in: a gap in the armour on the right side, behind which one sees the hall. Its picture
+// is painted for these measures, see HangarHall in textures.cpp.
+std::vector<ModelPart::Covered> HangarMouth() {
+    constexpr float inside = 82, outside = 99, middle = (inside + outside) / 2, y = -8, z = -20;
+    constexpr float halfHeight = 13, halfLength = 46, frame = 8;
+    Shape walls, guides;
+    for (const float side : {-1.0f, 1.0f}) {
+        walls.Add(Box(outside - inside + 2, frame, 2 * (halfLength + frame), fineTile, 1)
+                      .Moved(middle, y + side * (halfHeight + frame / 2), z));
+        walls.Add(Box(outside - inside + 2, 2 * halfHeight, frame, fineTile, 1)
+                      .Moved(middle, y, z + side * (halfLength + frame / 2)));
+        guides.Add(
+            Box(1, 2 * halfHeight, 1.2f, 10).Moved(outside + 1, y, z + side * (halfLength + frame / 2)));
+    }
+    const Shape ceiling = Box(3, 0.6f, 2 * halfLength - 8, 10).Moved(middle + 3, y + halfHeight, z),
+                threshold = Box(2.5f, 0.6f, 2 * halfLength, 12).Moved(outside - 2, y - halfHeight, z),
+                hall = Sheet({inside, y, z}, {0, 0, -halfLength}, {0, halfHeight, 0});
+    return {{machinery, walls},
+            {redNeon, guides},
+            {lamps, ceiling},
+            {{"COVERING", {"stripes.txb", "plates_bumps.txb"}}, threshold},
+            {{"COVERING", {"black.tga", "", "hangar_hall.txb"}}, hall}};
+}
+
 ModelPart Midships() {
     const Shape middle = Body({{182, 66, 42, 46, 0, 6},
                                {100, 76, 50, 54, 0, 7},
                                {-120, 80, 54, 58, 0, 7},
                                {-182, 74, 50, 54, 0, 7}},
                               tile, 24);
-    Shape armour, details, lights;
+    Shape armour = Box(24, 62, 210, tile, 10).Moved(-84, 6, -20), details;
+    armour.Add(Box(24, 24, 110, tile, 4).Moved(84, 25, -20)); // round the hangar's mouth
+    for (const float z : {-100.0f, 60.0f})
+        armour.Add(Box(24, 62, 50, tile, 4).Moved(84, 6, z));
     for (const float side : {-1.0f, 1.0f}) {
-        armour.Add(Box(24, 62, 210, tile, 10).Moved(side * 84, 6, -20));
         details.Add(Box(18, 18, 260, fineTile, 5).Moved(side * 70, 48, -10));
         for (int i = 0; i < 7; ++i)
             details.Add(Box(10, 14, 16, fineTile, 2).Moved(side * 98, 26, -110 + 30 * static_cast<float>(i)));
     }
-    details.Add(Box(6, 40, 110, fineTile, 2).Moved(96, -8, -20));
-    lights.Add(Box(2, 26, 92, 10).Moved(99, -8, -20));
-    return {"midships",
-            {{inhabited, middle}, {hull, armour}, {machinery, details}, {lamps, lights}},
-            {},
-            Box(200, 112, 364, tile),
-            {}};
+    ModelPart midships{"midships",
+                       {{inhabited, middle}, {hull, armour}, {machinery, details}},
+                       {},
+                       Box(200, 112, 364, tile),
+                       {}};
+    std::ranges::move(HangarMouth(), std::back_inserter(midships.meshes));
+    return midships;
 }
 
 ModelPart Bridge() {

@@ -1,7 +1,9 @@
+#include "content/make/noise.h"
 #include "content/make/pictures.h"
 #include "content/make/steps.h"
 #include "engine/render/texture_image.h"
 
+#include <algorithm>
 #include <cmath>
 #include <random>
 
@@ -31,6 +33,47 @@ Picture Fire() {
     for (int y = 0; y < 64; ++y)
         for (int x = 0; x < 64; ++x)
             picture.At(x, y) = Mix({0.25f, 0.5f, 1}, {0.8f, 0.95f, 1}, clouds.At(x, y));
+    return picture;
+}
+
+// The hall behind a cruiser's mouth, which is 92 metres wide and 26 high, as one sees it from 70 metres away.
+Picture HangarHall() {
+    constexpr int edge = 512;
+    constexpr float halfWidth = 46, halfHeight = 13, eye = 70, depth = 66, bay = 11;
+    const Colour wall{0.16f, 0.2f, 0.25f}, white{0.85f, 0.95f, 1}, yellow{0.6f, 0.42f, 0.05f},
+        red{0.9f, 0.1f, 0.05f};
+    Picture picture(edge);
+    for (int row = 0; row < edge; ++row)
+        for (int column = 0; column < edge; ++column) {
+            const float across = ((static_cast<float>(column) + 0.5f) * 2 / edge - 1) * halfWidth,
+                        up = ((static_cast<float>(row) + 0.5f) * 2 / edge - 1) * halfHeight;
+            // The line of sight goes on until it meets a wall.
+            const float toSide = halfWidth / std::abs(across), toTop = halfHeight / std::abs(up),
+                        toBack = 1 + depth / eye, way = std::min({toSide, toTop, toBack});
+            const N5mVector at{across * way, up * way, (way - 1) * eye};
+            const float inBay = std::abs(std::remainder(at.z, bay)), // from the nearest rib
+                lit = (0.7f + 0.5f * inBay / bay) * (0.8f + 0.2f * Roughness(at * 0.4f, 3));
+            Colour colour = wall * lit;
+            if (way == toBack) {
+                const bool isDoor =
+                    std::abs(at.x) < 15 && at.y<6, isEdge = std::abs(at.x)> 13.5f || at.y > 4.5f;
+                const bool isStripe = std::fmod(at.x + at.y + 100, 3.0f) < 1.5f;
+                colour = !isDoor ? colour * 0.8f : isEdge ? (isStripe ? yellow : wall * 0.3f) : colour * 1.5f;
+                if (at.y > 9 && at.y < 10 && std::abs(std::remainder(at.x, 16.0f)) < 5)
+                    colour = white;
+            } else if (way == toTop && up > 0) {
+                if (std::abs(std::remainder(at.x, 23.0f)) < 4 && inBay > 4)
+                    colour = white;
+            } else if (way == toTop) {
+                const float aside = std::abs(std::abs(at.x) - 17);
+                colour = aside < 0.6f                            ? yellow
+                         : std::abs(at.x) < 0.5f && inBay > 2.5f ? white * 0.6f
+                                                                 : colour * 1.3f;
+            } else {
+                colour = inBay < 1 ? colour * 0.45f : std::abs(at.y + 4) < 0.5f ? red : colour;
+            }
+            picture.At(column, row) = colour;
+        }
     return picture;
 }
 
@@ -162,6 +205,7 @@ void MakeTextures(const Path& game) {
     write("black.tga", Plain({0.02f, 0.02f, 0.02f, 0.2f}));
     write("glass.tga", Plain({0.02f, 0.035f, 0.05f, 0.75f}));
     write("solar_cells.txb", SolarCells());
+    write("hangar_hall.txb", HangarHall());
     write("fire.tga", Fire());
     WriteBytes(game / "Resources" / "smoke_ages.tga", TgaFile(SmokeAges()));
     write("portal.tga", Portal());
