@@ -65,7 +65,8 @@ std::array<PlanetRings::Sheet, 3> PlanetRings::GetSheets(double height) const {
 D3DCOLORVALUE PlanetRings::GetLight(const BodyView& view) const {
     const double along = view.camera.DotWith(Widen(view.towardsSun)) / globe,
                  past = view.camera.LengthSquared() / (globe * globe) - along * along;
-    const float lit = along > 0 ? 1 : static_cast<float>(std::clamp(9 * past - 8.6, 0.0, 1.0));
+    const double sunlit = along > 0 ? 1 : std::clamp(2.2 * past - 1.8, 0.0, 1.0);
+    const auto lit = static_cast<float>(std::lerp(0.25, 1.0, sunlit));
     return {view.sun.r * lit + view.ambient.r, view.sun.g * lit + view.ambient.g,
             view.sun.b * lit + view.ambient.b, 1};
 }
