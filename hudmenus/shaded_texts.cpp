@@ -22,13 +22,14 @@ void ShadedTexts::Darken(const ScreenQuads::Shape& place) { grounds.Add(place); 
 void ShadedTexts::Draw() {
     if (lines.empty())
         return;
-    constexpr DWORD darkness = 110;
+    constexpr DWORD darkness = 120;
     for (const auto& [x, y, colour, text, font] : lines) {
-        const float line = font->GetHeight(), beside = line / ScreenQuads::Aspect; // where the ground fades
+        const float line = font->GetHeight(), around = 1.8f * line; // where the ground fades
         const float width = font->GetTextWidth(text),
                     height = line * static_cast<float>(1 + std::ranges::count(text, '\n'));
-        grounds.Add({x + width / 2, y + height / 2, width + beside, (height + line / 2) / ScreenQuads::Aspect,
-                     0, DevMakeColor(0, 0, 0, darkness * (colour >> 24) / 255)});
+        grounds.Add({x + width / 2, y + height / 2, width + around / ScreenQuads::Aspect,
+                     (height + around) / ScreenQuads::Aspect, 0,
+                     DevMakeColor(0, 0, 0, darkness * (colour >> 24) / 255)});
     }
     DevApplyStagePreset(0);
     grounds.Draw(ground.get());

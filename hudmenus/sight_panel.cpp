@@ -301,7 +301,7 @@ void SightPanel::DrawHelp() {
         right = std::max(right, layout.keyTitles.x + game.font->GetTextWidth(title));
         y += row;
     }
-    constexpr float edge = 1.35f; // where it fades
+    constexpr float edge = 1.7f; // where it fades
     texts.Darken({(left + right) / 2, (top + y) / 2, (right - left) * edge,
-                  (y - top) * edge / ScreenQuads::Aspect, 0, DevMakeColor(0, 0, 0, 150)});
+                  (y - top) * edge / ScreenQuads::Aspect, 0, DevMakeColor(0, 0, 0, 210)});
 }

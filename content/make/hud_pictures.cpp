@@ -80,13 +80,13 @@ void MakeHudPictures(const Path& game) {
     lock.Fill(BoxRegion(-1, -1, 9, 9), White);
     write(elements / "lock_bar.tga", lock);
 
-    // Faint at its edges, however wide the text is that lies on it.
+    // Nobody sees where it ends, however wide the text is that lies on it.
     Canvas ground(64, 16);
     for (int y = 0; y < ground.height; ++y)
         for (int x = 0; x < ground.width; ++x) {
             const float across = std::abs((static_cast<float>(x) + 0.5f) / 32 - 1),
                         along = std::abs((static_cast<float>(y) + 0.5f) / 8 - 1);
-            ground.At(x, y) = Faint(White, Ramp(1, 0.65f, across) * Ramp(1, 0.4f, along));
+            ground.At(x, y) = Faint(White, Ramp(1, 0.15f, across) * Ramp(1, 0, along));
         }
     write(elements / "text_ground.tga", ground);
 
