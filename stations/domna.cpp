@@ -2,6 +2,7 @@
 
 #include "effects/mega_explosion.h"
 #include "engine/core/ini_cache.h"
+#include "engine/core/spherical.h"
 #include "engine/render/node.h"
 #include "engine/render/resource_cache.h"
 #include "objects/game_scene.h"
@@ -21,11 +22,7 @@ Domna::Domna(GameScene& game)
 
 Domna::~Domna() {
     LeaveList();
-    if (DomnaPart* const fallen = part.Get()) {
-        fallen->LeaveDome();
-        fallen->LeaveCollisions();
-        fallen->flags = Deleting;
-    }
+    DropPart();
 }
 
 dmDomna* Domna::GetRecord() const { return dynamic_cast<dmDomna*>(GetDescription()); }
@@ -38,8 +35,7 @@ void Domna::InitFromDescription(dmLocationObject* record) {
     const N5String& ini = record->typeRecord->Model;
     constexpr const char* keys[ShapeCount] = {"Model_close", "Model_open", "Model_break", "Model_damage"};
     for (std::size_t i = 0; i < files.size(); ++i)
-        if (IniGetN5String(files[i], ini, "Model", keys[i]))
-            files[i] = std::string(GetPathFolder(ini)) + std::string(files[i]);
+        IniGetN5String(files[i], ini, "Model", keys[i]);
     modelName = files[ClosedShape];
 }
 
@@ -52,6 +48,7 @@ void Domna::SaveToDescription() {
     record->DamagePosition =
         (GetPosition() + Widen(ToWorld(GetOrientation(), fallen->GetPosition()))).ToFloat();
     fallen->GetOrientation().MultiplyNormalized(record->DamageOrientation, GetOrientation());
+    record->DamageTurn = record->location->GetGroundTurn();
 }
 
 // ---- Shapes. All are loaded together: nothing is read from a file when it breaks.
@@ -188,24 +185,38 @@ void Domna::Break(const WeaponHit& hit) {
     record.Armor = -1;
     record.DamagePosition = (GetPosition() + Widen(ToWorld(GetOrientation(), {0, 0, roof}))).ToFloat();
     record.DamageOrientation = GetOrientation();
+    record.DamageTurn = record.location->GetGroundTurn();
     MegaExplosion::Start(game, hit.point, 200);
     SetState(Broken);
     ThrowPart();
     PostObjectDestroyed(record, hit.attacker);
 }
 
+// The planet may have turned since the record was written.
 void Domna::ThrowPart() {
+    DropPart();
     const dmDomna& record = *GetRecord();
-    const N5mVector place =
-        ToBody(GetOrientation(), (Widen(record.DamagePosition) - GetPosition()).ToFloat());
-    N5mQuaternion back, turn;
-    record.DamageOrientation.MultiplyNormalized(turn, GetOrientation().Inverse(back));
+    const double turned = record.location->GetGroundTurn() - record.DamageTurn;
+    const N5mVector place = ToBody(
+        GetOrientation(), (TurnWithGlobe(Widen(record.DamagePosition), turned) - GetPosition()).ToFloat());
+    N5mQuaternion fallen = record.DamageOrientation, back, turn;
+    fallen.RotateAroundAxis({0, 1, 0}, turned);
+    fallen.MultiplyNormalized(turn, GetOrientation().Inverse(back));
     auto* const made = new DomnaPart(*this, place, turn);
     made->SetModel(shapes[Piece]);
     part = made;
     game.AddTask(made);
     if (game.physicsSolver)
         game.physicsSolver->AddCollidable(made);
+}
+
+// It goes with the dome, and when the next one falls.
+void Domna::DropPart() {
+    if (DomnaPart* const fallen = part.Get()) {
+        fallen->LeaveDome();
+        fallen->LeaveCollisions();
+        fallen->flags = Deleting;
+    }
 }
 
 void Domna::AddDust(const N5mVector& place) { dust.EmitAt(place); }

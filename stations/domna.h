@@ -56,6 +56,7 @@ private:
     dmDomna* GetRecord() const;
     void ShowState();
     void ThrowPart();
+    void DropPart();
     Petals TurnPetals(); // as far as the roof is open, until they are restored
     void Break(const WeaponHit& hit);
 

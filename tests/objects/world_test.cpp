@@ -114,10 +114,10 @@ TEST_F(WorldObjects, HaveTheirModels) {
             const dmEquipmentInfo* const type = record.typeRecord;
             if (type && type->Model.Find(".ini") > 0) { // a description that names the model
                 N5String model;
-                EXPECT_TRUE(IniGetN5String(model, type->Model, "Ship", "Model") ||
-                            IniGetN5String(model, type->Model, "Model", "Model") ||
-                            IniGetN5String(model, type->Model, "Model", "Model_close"));
-                record.Model = GetPathFolder(type->Model) + model;
+                const bool isBeside = IniGetN5String(model, type->Model, "Ship", "Model") ||
+                                      IniGetN5String(model, type->Model, "Model", "Model");
+                EXPECT_TRUE(isBeside || IniGetN5String(model, type->Model, "Model", "Model_close"));
+                record.Model = isBeside ? GetPathFolder(type->Model) + model : model;
             } else if (type) {
                 record.Model = type->Model;
             }

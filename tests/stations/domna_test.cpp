@@ -34,13 +34,16 @@ TEST_F(Site, DomesBreakAndTheirPieceComesToRest) {
         auto& record = dynamic_cast<dmDomna&>(*dome.GetDescription());
         Ship& attacker = BringShip("Guard", Beside(dome, {0, 0, 1500}), Enemy);
         Weapon& gun = attacker.GetWeapons()[0];
+        const auto bomb = [&](Domna& target) {
+            auto* const type = const_cast<dmWeaponInfo*>(gun.GetInfo());
+            const N5String kind = std::exchange(type->SubType, N5String("Bombs"));
+            Shoot(target, gun, attacker, Beside(target, {0, 0, 560}), 1);
+            type->SubType = kind;
+        };
         TakeEvents();
         Shoot(dome, gun, attacker, Beside(dome, {0, 0, 560}), 100);
         EXPECT_EQ(dome.GetState(), Domna::Closed) << "only bombs break it";
-        auto* const type = const_cast<dmWeaponInfo*>(gun.GetInfo());
-        const N5String kind = std::exchange(type->SubType, N5String("Bombs"));
-        Shoot(dome, gun, attacker, Beside(dome, {0, 0, 560}), 1);
-        type->SubType = kind;
+        bomb(dome);
         ASSERT_EQ(dome.GetState(), Domna::Broken);
         EXPECT_EQ(TakeEvents(), "ObjectDestroyed ");
         Wait(2, frame);
@@ -55,14 +58,28 @@ TEST_F(Site, DomesBreakAndTheirPieceComesToRest) {
         if (frame > 0.04f)
             Look("dome_settled.png", dome, {900, -1700, 1000}, {0, 0, 200});
 
-        // A saved game has it where it lies.
+        // A saved game has it where it lies, also when the planet has turned since.
         dome.SaveToDescription();
         game->RemoveTask(&dome);
         Wait(0.1f);
+        const double turn = frame > 0.04f ? 0.01 : 0; // 60 kilometres, to where other hills are
+        dynamic_cast<dmPlanet&>(*record.location).GroundTurn += turn;
+        record.Longitude -= turn;
+        record.Orientation.RotateAroundAxis({0, 1, 0}, turn);
         auto& again = Bring<Domna>("Greenhouse");
         Wait(0.5f, frame);
         ASSERT_TRUE(again.GetPart());
-        EXPECT_LT((again.GetPart()->GetPosition() - place).Length(), 2);
+        EXPECT_LT((again.GetPart()->GetPosition() - place).Length(), turn > 0 ? 300 : 2);
+
+        // A mission may mend it, until it breaks once more.
+        const WeakReference<DomnaPart> piece = again.GetPart();
+        again.OpenRoof();
+        again.CloseRoof();
+        Wait(0.1f, frame);
+        bomb(again);
+        Wait(0.1f, frame);
+        ASSERT_EQ(again.GetState(), Domna::Broken);
+        EXPECT_TRUE(again.GetPart() && !piece.Get());
         game->RemoveTask(&again);
         Wait(0.1f);
         record.State = Domna::Closed;
