@@ -2,8 +2,10 @@
 
 #include "engine/render/texture_loading.h"
 #include "engine/render/textured_vertex.h"
+#include "planets/globe.h"
 #include "planets/picture_pass.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -16,7 +18,7 @@ TextureHolder LoadPicture(const std::string& path) {
 } // namespace
 
 StarDisc::StarDisc(const std::string& folder, double radius)
-    : radius(radius)
+    : reach(radius * std::clamp(ReadPlanetNumber(folder, "CrownWidth", 1), 1.0f, 100.0f))
     , surface(LoadPicture(folder + "surf_00.tga"))
     , waves(LoadPicture(folder + "star_embm.tga"))
     , shaders(ShaderPair::FromFiles("vsh\\StarEmbm.vsh", "psh\\StarEmbm.psh", TexturedLayout))
@@ -24,10 +26,10 @@ StarDisc::StarDisc(const std::string& folder, double radius)
           {{1, -1, 0}, 1, 0}, {{1, 1, 0}, 1, 1}, {{-1, -1, 0}, 0, 0}, {{-1, 1, 0}, 0, 1}})) {}
 
 void StarDisc::Draw(const BodyView& view, double growth, float brightness, double seconds) const {
-    if (!shaders || !surface || !waves)
+    if (!shaders || !surface)
         return;
     const N5mMatrix place = view.Place(1);
-    const float size = static_cast<float>(radius * growth) * Crown;
+    const float size = static_cast<float>(reach * growth);
     // Round the line to the eye, which is where the place's centre lies.
     N5mVector away, aside, up;
     NormalizeFloatVector(away, place.t);

@@ -10,14 +10,14 @@
 // A star from near by: a disc that always faces the camera and boils.
 class StarDisc {
 public:
-    static constexpr float Crown = 2; // the picture is so many times as wide as the disc in it
     StarDisc(const std::string& folder, double radius);
 
+    double GetReach() const { return reach; } // kilometres, with its crown, before it grows
     // Grows by a factor. The seconds run on from 0 to 10 and start anew.
     void Draw(const BodyView& view, double growth, float brightness, double seconds) const;
 
 private:
-    double radius;
+    const double reach;
     TextureHolder surface, waves;
     ShaderPair shaders;
     VertexBufferHolder vertices;

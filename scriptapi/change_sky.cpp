@@ -22,7 +22,7 @@ N5cHandle ShowExplosion(Mission& mission, const Arguments& arguments) {
 N5cHandle ShowLandExplosion(Mission& mission, const Arguments& arguments) {
     constexpr double above = 10000; // metres: higher than any mountain
     TVector<double> place = arguments.NeedVector(0, "scenario.landExplosion"), up;
-    if (TarnLocation* location = mission.game.starSystem.get()) {
+    if (TarnLocation* location = mission.game.starSystem.get(); location && location->Radius() > 0) {
         TVector<double>::GetNormalized(up, place);
         const double height = static_cast<double>(location->Radius()) * 1000 + above;
         place = up * (height - static_cast<double>(location->SurfaceDistance(up * height, nullptr)));

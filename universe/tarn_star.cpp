@@ -88,7 +88,7 @@ void TarnStar::DrawGlow(const BodyView& view) const {
                static_cast<float>(densest * std::clamp(depth / edge, 0.0, 1.0))});
 }
 
-double TarnStar::OuterRadius() const { return planet.Radius * planet.GrowthFactor * StarDisc::Crown; }
+double TarnStar::OuterRadius() const { return disc.GetReach() * planet.GrowthFactor; }
 
 void TarnStar::DrawAround(const BodyView& view) {
     Draw(view, 1);
