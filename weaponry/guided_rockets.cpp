@@ -38,10 +38,8 @@ float GuidedRocketLauncher::GetLockTime() const {
 bool GuidedRocketLauncher::StartLock() {
     if (!IsEnabled())
         return false;
-    const bool begins = !std::exchange(locking, true), locks = GetAmmo() > 0;
-    if (begins && locks && IsLocked()) // a quick one, that is new
-        GetOwner().OnTargetLocked();
-    return locks;
+    locking = true;
+    return GetAmmo() > 0;
 }
 
 void GuidedRocketLauncher::StopLock(bool force) {
