@@ -223,7 +223,7 @@ void AIShip::StepTasks(float time) {
 
 void AIShip::HeedAir() {
     constexpr float hot = 0.2f, dense = 0.3f;
-    if (!tasks.empty() && ship.GetAtmosphereHeat() > hot) {
+    if (!tasks.empty() && ship.GetAtmosphereHeat() > hot && ship.sprintRequest == 0) {
         Decelerate();
         ship.SetAfterburner(false);
     }

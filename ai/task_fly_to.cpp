@@ -107,6 +107,23 @@ void TaskFlyTo::UseOrbital(bool forward, bool brake) {
     owner->RequestEngine(RevOrbital, brake);
 }
 
+// Straight through the air, to the ground or to space: so fast that it burns around him where it is thin, and
+// slower and slower towards whatever comes.
+bool TaskFlyTo::Sprints(const Course& course, float arrivalRadius) {
+    constexpr float low = 1000; // metres
+    constexpr float straight = 0.9f;
+    Ship& ship = GetShip();
+    if (speedLimit >= 0 || course.ahead < straight || ship.GetExtraEngine().spaceFactor >= 1)
+        return false;
+    const bool isOnlyPassing = regime != Direct && course.clearance >= course.distance;
+    const float way = isOnlyPassing ? ship.altitude : course.clearance - arrivalRadius;
+    const float room = std::max(std::min(way, ship.altitude - low), 0.0f);
+    const float steepness = std::abs(ToWorld(ship.GetOrientation(), {0, 0, 1}).DotWith(ship.GetLocalUp()));
+    ship.sprintRequest = 1.2f * std::pow(room, 0.75f) * steepness;
+    return ship.sprintRequest >
+           ship.GetEngine(FwdPlanetary).maximum / 4; // or the afterburner would start at the end
+}
+
 // Whoever presses against a deck can't turn away from it, and his engines would keep him there.
 bool TaskFlyTo::ComesOff() {
     constexpr float still = 5, speed = 20;    // metres per second
@@ -157,8 +174,9 @@ bool TaskFlyTo::SteerToPoint(const TVector<double>& target, const Arrival& arriv
     const bool usesOrbital =
         (enRoute && course.ahead > 0.9f) ||
         (speed < limit && stopping + 5000 < course.clearance && orbital.GetThrustFraction() < 0.875f);
-    SetAfterburnerWanted((course.ahead > 0.3f && (course.clearance > 2000 || enRoute)) ||
-                         (course.ahead > 0.9f && arrival.speed < 0));
+    const bool sprints = Sprints(course, arrival.radius);
+    SetAfterburnerWanted(!sprints && ((course.ahead > 0.3f && (course.clearance > 2000 || enRoute)) ||
+                                      (course.ahead > 0.9f && arrival.speed < 0)));
 
     const float excess = arrival.speed < 0 ? 0 : speed - arrival.speed;
     const float braking = 1 + planetary.GetThrustFraction() * planetary.acceleration; // seconds
@@ -167,7 +185,7 @@ bool TaskFlyTo::SteerToPoint(const TVector<double>& target, const Arrival& arriv
     if (course.clearance < course.distance)
         goes = speed * braking < course.clearance ||
                course.ahead > 0.9f + 0.09f * (usesOrbital ? 1 : arrival.turnSlack);
-    if (!goes || (course.clearance < 30 && course.ahead < 0.9f)) {
+    if ((!goes && !sprints) || (course.clearance < 30 && course.ahead < 0.9f)) {
         owner->Decelerate();
         return false;
     }

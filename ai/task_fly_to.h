@@ -46,6 +46,7 @@ private:
     };
     Course Head(const TVector<double>& aim, float minimumHeight, bool keepsOutOfAir);
     void UseOrbital(bool forward, bool brake);
+    bool Sprints(const Course& course, float arrivalRadius);
     bool ComesOff();
 
     Regime regime = Direct;

@@ -31,6 +31,7 @@ void DynamicShip::ArcadeStep::Run() {
     DriveSideways();
     if (std::exchange(ship.takesOver, false))
         TakeOver();
+    Sprint();
     Push();
     Steer();
     Bank();
@@ -85,6 +86,26 @@ void DynamicShip::ArcadeStep::TakeThrottle() {
     ship.slideVelocity += ToWorld(ship.GetOrientation(), before - GetEngineVelocity());
 }
 
+// It goes on from the speed with which it comes, hands it to the engine in space, and loses it soon when its
+// pilot no longer asks for it.
+void DynamicShip::ArcadeStep::Sprint() {
+    Engine& orbital = ship.engines[FwdOrbital];
+    float& speed = ship.sprintSpeed;
+    if (rests || isHeld || ship.powerDropFactor * orbital.maximum < IgnitionSpeed)
+        ship.sprintRequest = 0;
+    if (ship.sprintRequest > speed) {
+        constexpr float acceleration = 800; // metres per second, per second
+        const float before = std::max(speed, ToBody(ship.GetOrientation(), ship.GetVelocity()).z);
+        speed = std::min(ship.sprintRequest, before + acceleration * time);
+    } else {
+        speed = std::max(ship.sprintRequest, speed * Keep(0.96f, 20, time));
+    }
+    if (ship.sprintRequest > 0)
+        orbital.current = std::max(orbital.current, std::min(speed, GetOrbitalLimit()));
+    else if (speed < 1)
+        speed = 0;
+}
+
 void DynamicShip::ArcadeStep::Push() { ship.AddBodyForceAtPoint(GetEngineVelocity() * mass, {}); }
 
 N5mVector DynamicShip::ArcadeStep::GetEngineVelocity() const {
@@ -92,9 +113,9 @@ N5mVector DynamicShip::ArcadeStep::GetEngineVelocity() const {
     const float density = space.airDensity;
     const float afterburner = 1 + ship.afterburnerLevel * (1 - 0.5f * density);
     // In air, lift is for leaving the ground, not for climbing.
-    const float ahead =
-        speed(FwdPlanetary) * afterburner * (1 - 0.25f * density) * GetPlayerProximityBrake() +
-        speed(FwdOrbital);
+    const float held = speed(FwdPlanetary) * afterburner * (1 - 0.25f * density) * GetPlayerProximityBrake() +
+                       speed(FwdOrbital);
+    const float ahead = std::max(held, ship.sprintSpeed);
     return {speed(EngineRight) - speed(EngineLeft), speed(EngineUp) * lift - speed(EngineDown),
             ahead * ship.throttleShare};
 }

@@ -34,6 +34,7 @@ private:
 
     void TakeOver();
     void TakeThrottle();
+    void Sprint();
     void Push();
     N5mVector GetEngineVelocity() const;
     float GetPlayerProximityBrake() const;

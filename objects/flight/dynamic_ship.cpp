@@ -151,6 +151,7 @@ void DynamicShip::SetPhysicsMode(PhysicsMode mode) {
         return;
     WaitForLoad(); // which sets the flight model up, too
     if (physicsMode != mode) {
+        EndSprint();
         ForgetSpeeds();
         takesOver = mode == PhysicsMode::Arcade;
     }
@@ -163,6 +164,14 @@ void DynamicShip::ForgetSpeeds() {
     driftVelocity = accumulatedVelocity = slideVelocity = {};
     throttleShare = 1;
     stallAmount = 0;
+}
+
+// Its pilot would go on with a speed that only a task can handle.
+void DynamicShip::EndSprint() {
+    const float held = engines[FwdPlanetary].current + engines[FwdOrbital].current;
+    if (sprintSpeed > held)
+        SetVelocity(GetVelocity() - ToWorld(GetOrientation(), {0, 0, sprintSpeed - held}));
+    sprintSpeed = 0;
 }
 
 void DynamicShip::SetPhysicsFlags(std::uint8_t flags) {
@@ -333,6 +342,7 @@ void DynamicShip::ResetControls(float time) {
         bankRotation += bankAngle;
         preciseTurning = false;
         holdLevelRequest = false;
+        sprintRequest = 0;
     } else if (physicsFlags & FilterVelocity) {
         const N5mVector velocity = ToBody(GetOrientation(), GetVelocity());
         const auto keep = [time](float filter) { return std::pow(filter, 20 * time); };
@@ -378,7 +388,9 @@ N5mVector DynamicShip::StopEngines(const N5mVector& push) {
         if (speed <= 0 || against <= 0)
             continue;
         const float share = std::min(against / speed, 1.0f);
-        bool drives = false;
+        bool drives = way.z > 0 && sprintSpeed > 0;
+        if (drives)
+            sprintSpeed *= 1 - share;
         for (const int channel : channels) {
             drives |= engines[channel].current > 0;
             engines[channel].current *= 1 - share;

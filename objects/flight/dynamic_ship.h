@@ -93,6 +93,9 @@ public:
     bool autoLevelSuppressed = false; // the ship doesn't level its wings by itself
     bool holdLevelRequest = false;    // for a frame: stay upright while going up or down
     bool preciseTurning = false;      // for a frame: a task turns the ship, which stops turning at once
+    // For a frame: metres per second ahead. Where the orbital engine has no room to work, a task may let it
+    // push in bursts, and answers for the way. By hand nobody could.
+    float sprintRequest = 0;
     void SetLandingMode(bool on) { landingMode = on; } // slows down towards what it lands on
     void SetPlayerProximityBrake(bool on) { playerProximityBrake = on; } // slow ships pass the player slowly
 
@@ -189,6 +192,7 @@ private:
 
     const FlightSettings& GetSettings() const;
     void ForgetSpeeds(); // of the arcade mode
+    void EndSprint();
     // What a push takes from what the ship does without its engines, and from the engines' speeds.
     N5mVector StopFall(const N5mVector& push);
     N5mVector StopEngines(const N5mVector& push);
@@ -229,6 +233,7 @@ private:
     bool takesOver = false;  // in the next step
     float throttleShare = 1; // what the ship flies of the speed that the forward engines ask for
     N5mVector slideVelocity; // what no engine holds, for a moment
+    float sprintSpeed = 0;   // ahead, in place of what the engines hold if that is less
 
     float stallAmount = 0;
     float orbitalEngineState = 0;
