@@ -67,7 +67,9 @@ public:
         flames.look.speed = 2;
         flames.look.footprint = 0.5f;
         flames.look.pullBack = 0;
-        flames.look.width = flames.look.length = flames.look.density = 1;
+        flames.look.width = flames.look.length = 3; // as high as its parameter says
+        flames.look.density = 1;
+        flames.look.sparkSize = 0.35f; // a ship's are as large as a torch
         flames.look.smokeTexture =
             ModelCache::Instance().GetTextureCache().GetAs("Resources\\smokeRoom.tga", 0, 1, "./");
         flames.LayOut();
