@@ -9,7 +9,8 @@
 void LeadCruisersOn(LiveObjects& objects, const dmWorld& world) {
     std::vector<HyperCruiser*> cruisers;
     for (Exterior* exterior : AllCollection<Exterior>::Array)
-        if (auto* cruiser = dynamic_cast<HyperCruiser*>(exterior); cruiser && cruiser->GetDescription())
+        if (auto* cruiser = dynamic_cast<HyperCruiser*>(exterior);
+            cruiser && cruiser->GetDescription() && !cruiser->IsBeingRemoved())
             cruisers.push_back(cruiser);
     for (HyperCruiser* cruiser : cruisers) {
         const std::optional<HyperCruiser::Goal> goal = cruiser->TakeGoal();

@@ -68,6 +68,15 @@ TEST_F(Life, ObjectsMoveBetweenLocations) {
     });
 }
 
+// Shot down just as its flash was over, say.
+TEST_F(Life, CruisersThatAreLostJumpNoMore) {
+    Run("c = scenario.createObject('Cruiser', 'Aegis', vector(0, 9000, 0), vector(0, 0, 0), false, 0, 0 - 1, "
+        "'Terna');"
+        "c.jump('Shards', vector(0, 0, 1000), 0, true); c.kill();");
+    Pass(0.2);
+    Check({{"c and 1 or 0", "0"}, {"scenario.findObject('Aegis') and 1 or 0", "0"}});
+}
+
 TEST_F(Life, ShipsBecomeOthers) {
     Pass(0.2);
     Run("s = scenario.findObject('Scout'); s.upgrades.add('Cloak'); s.switchModel('Barge');");
