@@ -154,10 +154,8 @@ private:
 template <class Do>
 void ForEachLive(const Selection& selection, Do act) {
     for (ShipWeapon* slot : selection.Select())
-        if (Weapon* weapon = selection.GetLive(*slot)) {
-            weapon->GetWeapons().SelectWeapon(weapon->GetWeapons().IndexOf(*weapon));
+        if (Weapon* weapon = selection.GetLive(*slot))
             act(*weapon);
-        }
 }
 
 ScriptResult Attack(const Selection& selection, const CallArguments& arguments) {

@@ -114,6 +114,22 @@ TEST_F(Values, OfShips) {
     });
 }
 
+TEST_F(Values, OfWeaponsThatFireTogether) {
+    Pass(0.2);
+    const auto countFiring = [&](const char* order) {
+        Run(std::string("scenario.findObject('Scout').weapons.") + order);
+        const dmLocationObject& scout = *game->world->FindObject("Scout");
+        const Weapons& weapons = dynamic_cast<Ship&>(*FindObjectByDescription(scout)).GetWeapons();
+        int firing = 0;
+        for (int i = 0; i < weapons.Count(); ++i)
+            firing += dynamic_cast<SilentGun&>(weapons[i]).firing;
+        return firing;
+    };
+    EXPECT_EQ(countFiring("add('Gun', 'primary');"), 0);
+    EXPECT_EQ(countFiring("primary.attack(vector(0, 0, 0));"), 2);
+    EXPECT_EQ(countFiring("stopAttack();"), 0);
+}
+
 // A saved game doesn't hold the ship any more.
 TEST_F(Values, OfWhoeverIsEndingAreNothing) {
     Run("scout = scenario.findObject('Scout'); var storable guns = scout.weapons.primary; scout.kill();");
