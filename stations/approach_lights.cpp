@@ -1,10 +1,25 @@
 #include "stations/approach_lights.h"
 
 #include "engine/core/ini_cache.h"
+#include "engine/core/random.h"
 #include "objects/game_scene.h"
 
 #include <algorithm>
 #include <cmath>
+
+std::vector<std::unique_ptr<ApproachLights>> ApproachLights::Load(GameScene& game,
+                                                                  std::string_view modelFile) {
+    constexpr char section[] = "ApproachLights";
+    constexpr int most = 100;
+    int count = 0;
+    IniGetInt(count, modelFile, section, "Count");
+    const int seed = RandomNumber() % 1000;
+    std::vector<std::unique_ptr<ApproachLights>> lines;
+    for (int i = 0; i < std::min(count, most); ++i)
+        lines.push_back(
+            std::make_unique<ApproachLights>(game, modelFile, section, "Line" + std::to_string(i), seed));
+    return lines;
+}
 
 ApproachLights::ApproachLights(GameScene& game, std::string_view modelFile, std::string_view section,
                                const std::string& prefix, int seed)

@@ -2,6 +2,7 @@
 
 #include "stations/lamp_group.h"
 
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -13,6 +14,10 @@ class GameScene;
 // with the next one.
 class ApproachLights {
 public:
+    // All lines of a model's description: [ApproachLights] has their Count, and Line0, Line1 ... They run
+    // together.
+    static std::vector<std::unique_ptr<ApproachLights>> Load(GameScene& game, std::string_view modelFile);
+
     // From the model's description: Start and End in the model, Count, Speed (places a second), Effect and
     // Offset, each with the prefix. The settings say of how many lamps how many are lit. The seed lets owners
     // differ.

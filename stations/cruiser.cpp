@@ -1,8 +1,6 @@
 #include "stations/cruiser.h"
 
 #include "effects/mega_explosion.h"
-#include "engine/core/ini_cache.h"
-#include "engine/core/random.h"
 #include "engine/render/node.h"
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
@@ -75,14 +73,7 @@ void Cruiser::OnLoaded() {
     armour.Load(file, CruiserDamageKinds());
     armour.hull = record->Hull;
     FindSystemNodes();
-
-    int lines = 0;
-    IniGetInt(lines, file, "ApproachLights", "Count");
-    const int seed = RandomNumber() % 1000; // all lines of a cruiser run together
-    approachLights.clear();
-    for (int i = 0; i < lines; ++i)
-        approachLights.push_back(std::make_unique<ApproachLights>(game, file.View(), "ApproachLights",
-                                                                  "Line" + std::to_string(i), seed));
+    approachLights = ApproachLights::Load(game, file.View());
 }
 
 // Not on the loader thread: another cruiser, whose towers are turned, may just be drawn with the same model.

@@ -2,7 +2,6 @@
 
 #include "effects/mega_explosion.h"
 #include "engine/core/ini_cache.h"
-#include "engine/core/random.h"
 #include "engine/core/string_table.h"
 #include "engine/render/node.h"
 #include "objects/game_scene.h"
@@ -55,13 +54,7 @@ void Port::OnLoaded() {
     armour.Load(dataFile, PortDamageKinds());
     if (const dmPort* record = GetPortRecord())
         armour.hull = record->Hull;
-    approachLights.clear();
-    int lines = 0;
-    IniGetInt(lines, dataFile, "ApproachLights", "Count");
-    const int phase = RandomNumber() % 1000; // the same for all lines
-    for (int i = 0; i < lines; ++i)
-        approachLights.push_back(std::make_unique<ApproachLights>(game, dataFile, "ApproachLights",
-                                                                  "Line" + std::to_string(i), phase));
+    approachLights = ApproachLights::Load(game, dataFile);
 }
 
 void Port::ReadPlaces() {

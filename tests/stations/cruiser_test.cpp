@@ -250,9 +250,11 @@ TEST_F(Cruisers, JumpInAFlash) {
 
 TEST_F(Cruisers, CallTheirMainGunsByTheirName) {
     const std::string file = (std::filesystem::temp_directory_path() / "gunship.ini").string();
-    ASSERT_TRUE(File(file.c_str(), "wb")
-                    .Write(std::string_view("[Weapons]\nWeapon0=Bulwark\nWeapon0Index=0\nWeapon1=Bulwark\n"
-                                            "[Cannons]\nCannon1TowerMaxAngle=1\nCannon1MainCaliber=1\n")));
+    ASSERT_TRUE(
+        File(file.c_str(), "wb")
+            .Write(std::string_view("[Weapons]\nWeapon0=Bulwark\nWeapon0Index=0\nWeapon1=Bulwark\n"
+                                    "[Cannons]\nCannon1TowerMaxAngle=1\nCannon1MainCaliber=1\n"
+                                    "[ApproachLights]\nCount=2147483647\n"))); // nobody waits for so many
     auto type = std::make_unique<dmStationInfo>();
     type->SubType = "Cruiser";
     type->Model = file;

@@ -367,16 +367,23 @@ TEST(Story, MendsWhoeverCannotGoOn) {
         reader.Run("scenario.findTimeout(512).clear();"); // until when they are busy
         player.WaitUntil([&] { return !isLame(); });
 
-        // To whoever doesn't want it calm they don't come under fire.
-        reader.Run("scenario.playerArmourCoef = 1.5; scenario.findTimeout(512).clear();"
-                   "scenario.playerShip.damages[4].armour = 80;");
-        for (int hits = 0; hits < 3; ++hits) {
-            reader.Run("trigger event { 'type' => 'ShipHit', 'ship' => scenario.playerShip };");
-            reader.game.framesToSkip = 60;
-            player.Wait(60);
-            EXPECT_TRUE(isLame());
-        }
-        player.WaitUntil([&] { return !isLame(); });
+        // To whoever doesn't want it calm they don't come under fire, unless he has no engines to leave it.
+        reader.Run("scenario.playerArmourCoef = 1.5;");
+        const auto waitUnderFire = [&](const std::string& damage) {
+            reader.Run("scenario.findTimeout(512).clear();" + damage);
+            for (int hits = 0; hits < 3; ++hits) {
+                reader.Run("trigger event { 'type' => 'ShipHit', 'ship' => scenario.playerShip };");
+                reader.game.framesToSkip = 60;
+                player.Wait(60);
+            }
+        };
+        const auto isUnarmed = [&] { return reader.IsTrue("isDisarmed(scenario.playerShip)"); };
+        waitUnderFire(
+            "scenario.playerShip.damages[2].armour = 60; scenario.playerShip.damages[3].armour = 60;");
+        EXPECT_TRUE(isUnarmed());
+        player.WaitUntil([&] { return !isUnarmed(); });
+        waitUnderFire("scenario.playerShip.damages[4].armour = 80;");
+        EXPECT_FALSE(isLame());
     });
     EXPECT_EQ(boxes.said, "");
 }
