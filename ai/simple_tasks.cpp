@@ -76,7 +76,10 @@ public:
     }
 };
 
-// "BreakUp": ships that are close together get apart. Until then they don't touch.
+// The physical group of ships that break up: they don't touch.
+constexpr int Crowd = -1;
+
+// "BreakUp": ships that are close together get apart.
 class TaskBreakUp final : public AIShipTask {
 public:
     using AIShipTask::AIShipTask;
@@ -121,7 +124,6 @@ public:
     }
 
 private:
-    static constexpr int Crowd = -1;
     // For those who were made in the same place.
     const N5mVector ownWay{RandomFraction() - 0.5f, RandomFraction() - 0.5f, RandomFraction() - 0.5f};
 
@@ -166,14 +168,13 @@ public:
 private:
     bool MayBeNear(const DynamicShip& other) const {
         const Ship& ship = GetShip();
-        constexpr int crowd = -1;
         const int group = ship.GetPhysicalGroup(), otherGroup = other.GetPhysicalGroup();
         constexpr float small = 10; // metres
         // Those that stand on a port, or come down there, are side by side.
         return other.SkipInAvoidance() || other.HasCollidable() || ship.HasCollidable() ||
                ship.holdLevelRequest || other.GetRadius() <= small ||
                (group == otherGroup && group != PhysicalObject::NoGroup &&
-                (group != crowd || (ship.IsPlayer() && ship.GetSpeed() < 120)));
+                (group != Crowd || (ship.IsPlayer() && ship.GetSpeed() < 120)));
     }
 
     N5mVector GetWay(const DynamicShip& other) const {
@@ -190,7 +191,8 @@ private:
         const N5mVector towards = WithLength(way, 1);
         const float approach = towards.DotWith(GetShip().GetVelocity());
         const PilotLevel& level = owner->GetLevelData();
-        if (distance < level.avoidMinDistance && approach > 0.001f)
+        const bool breaksUp = GetShip().GetPhysicalGroup() == Crowd && other.GetPhysicalGroup() == Crowd;
+        if (distance < level.avoidMinDistance && approach > 0.001f && !breaksUp) // or both would jump
             GoBack(towards * (distance - level.avoidMinDistance));
         return distance < level.avoidMaxDistance && approach > 1;
     }

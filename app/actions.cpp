@@ -198,11 +198,12 @@ LiveObject* ChooseTarget(const Call& call) {
 
 // Whether it obeys or not is heard.
 void Answer(const Call& call, bool obeys) {
-    if (!call.Ship().IsSystemWorking(AutopilotSystem)) {
-        call.Ship().sounds.Play(SeatSounds::AutopilotFail);
-        call.Ship().ShowOnPager("pager_onAutopilotDamaged");
-    } else if (!obeys)
-        call.game.PlayRefusal();
+    if (obeys) // in a wing also a broken one does
+        return;
+    if (call.Ship().IsSystemWorking(AutopilotSystem))
+        return call.game.PlayRefusal();
+    call.Ship().sounds.Play(SeatSounds::AutopilotFail);
+    call.Ship().ShowOnPager("pager_onAutopilotDamaged");
 }
 
 // Without a target most orders mean nothing.

@@ -133,6 +133,27 @@ TEST_F(Wings, LetTheirLeaderGo) {
     EXPECT_TRUE(fliesAway(*ships[1]));
 }
 
+// Side by side at full speed, as a patrol is when it meets somebody.
+TEST_F(Wings, BreakUpWithoutAJump) {
+    Ship& leader = field->Add("Ship Kestrel", "Leader", Friend, field->At(0, 0, 0));
+    Ship& member = field->Add("Ship Kestrel", "Member", Friend, field->At(60, 0, -60));
+    Wing& wing = Form({&leader, &member}, Wing::Vee);
+    EXPECT_LT(field->Fight(60, [&] { return wing.IsGrouped(); }), 60);
+    Order(leader, "'FlyPath', {'Points' => {vector(0, 10000000, 90000)}, 'SpeedLimit' => 200}");
+    field->Fight(8);
+    wing.Disband();
+    const auto getWay = [&] { return (member.GetPosition() - leader.GetPosition()).ToFloat(); };
+    N5mVector before = getWay();
+    float longest = 0; // metres in a frame
+    field->Fight(5, [&] {
+        longest = std::max(longest, (getWay() - before).Length());
+        before = getWay();
+        return false;
+    });
+    EXPECT_GT(before.Length(), 100);
+    EXPECT_LT(longest, 4);
+}
+
 // They are in another location when their wing changes, and come back to what has become of it.
 TEST_F(Wings, ChangeAlsoForWhoIsElsewhere) {
     const struct {

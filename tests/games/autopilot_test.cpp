@@ -4,6 +4,7 @@
 #include "objects/scenario.h"
 #include "people/phone.h"
 #include "player/ship_lamps.h"
+#include "ships/ship_systems.h"
 #include "tests/games/pilot.h"
 #include "world/location.h"
 #include "world/selection.h"
@@ -45,7 +46,17 @@ TEST(Autopilot, ObeysItsKeys) {
 
             game.vm->RunString("w = scenario.wing({scenario.findObject('Guard')}); w.regroup('line');");
             player.Wait(2); // it finds its leader
+            const auto countComplaints = [&] {
+                return std::ranges::count_if(game.scenario->pager.GetHistory(), [](const auto& page) {
+                    return std::string(page) == "The autopilot is damaged";
+                });
+            };
+            pilot.Ship().SetSystemDamaged(AutopilotSystem, true);
+            player.Wait(2);
+            const auto complaints = countComplaints();
             order("Guard", Action::AutopilotWing);
+            EXPECT_EQ(countComplaints(), complaints) << "it can still follow";
+            pilot.Ship().SetSystemDamaged(AutopilotSystem, false);
             player.Wait(10);
             game.vm->RunString("w.delete();"); // as when a fight begins
             player.WaitUntil([&] { return pilot.Ship().GetAI().GetTaskCount() == 0; }, 60);
