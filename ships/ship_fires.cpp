@@ -147,8 +147,7 @@ bool Ship::HasBurningFire() const {
 }
 
 void Ship::PutOutFires() {
-    if (!IsLoaded())
-        return;
+    WaitForLoad(); // which may light them
     if (dmShip* record = IsPlayer() ? GetShipRecord() : nullptr)
         record->Burning = false;
     parts->damage.PutOutFires();
