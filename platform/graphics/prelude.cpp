@@ -27,6 +27,12 @@ layout(location = 1) SHADING out vec4 specular;
 layout(location = 2) out float fogDepth;
 layout(location = 3) out vec4 texcoord[8];
 
+#ifdef BRINGS
+layout(std140, binding = 1) uniform BroughtConstants { vec4 ofPixels[16]; };
+layout(location = 11) flat out vec4 brought[16];
+layout(location = 27) flat out vec4 broughtState[3];
+#endif
+
 void SetPointSize(float size) { gl_PointSize = clamp(size, pointSize.y, pointSize.z); }
 
 void FinishVertexClippedAt(vec4 position, vec4 clipped) {
@@ -37,6 +43,10 @@ void FinishVertexClippedAt(vec4 position, vec4 clipped) {
     position.xy = (position.xy + halfPixel.xy * position.w) * halfPixel.zw;
     gl_Position = vec4(position.x, -position.y, position.zw);
     SetPointSize(pointSize.x);
+#ifdef BRINGS
+    brought = ofPixels;
+    broughtState = vec4[3](fogColour, fogRange, alphaReference);
+#endif
 }
 
 void FinishVertex(vec4 position) { FinishVertexClippedAt(position, position); }
@@ -47,6 +57,14 @@ layout(location = 0) SHADING in vec4 diffuse;
 layout(location = 1) SHADING in vec4 specular;
 layout(location = 2) in float fogDepth;
 layout(location = 0) out vec4 finishedPixel;
+)";
+
+constexpr const char* broughtText = R"(
+layout(location = 11) flat in vec4 brought[16];
+layout(location = 27) flat in vec4 broughtState[3];
+#define fogColour broughtState[0]
+#define fogRange broughtState[1]
+#define alphaReference broughtState[2]
 )";
 
 std::string AlphaTest(unsigned function) {
@@ -103,7 +121,8 @@ std::string Samplers(const PixelVariant& variant, std::uint32_t samplers) {
 
 std::string VertexPrelude(const VertexVariant& variant) {
     return std::string("#version 450 core\n#define SHADING ") + (variant.flat ? "flat" : "") +
-           (variant.clips ? "\n#define CLIPS\n" : "\n") + sharedBlock + vertexText;
+           (variant.clips ? "\n#define CLIPS" : "") + (variant.brings ? "\n#define BRINGS\n" : "\n") +
+           sharedBlock + vertexText;
 }
 
 std::string PixelPrelude(const PixelVariant& variant, const PixelStageSource& source) {
@@ -116,6 +135,8 @@ std::string PixelPrelude(const PixelVariant& variant, const PixelStageSource& so
             "overPoint, overPoint);\n";
     else
         text += "layout(location = 3) in vec4 texcoord[8];\n";
+    if (variant.isBrought)
+        text += broughtText;
     if (!source.declaresSamplers)
         text += Samplers(variant, source.samplers);
     const std::string changes = AlphaTest(variant.alphaTest) + Fog(variant.fog, variant.fogMode);
@@ -123,10 +144,23 @@ std::string PixelPrelude(const PixelVariant& variant, const PixelStageSource& so
     // mix up the parts of a colour when these were not made together: then clamping keeps them off that way.
     if (changes.empty() && source.multipliesOnly)
         return text + "void FinishPixel(vec4 colour) { finishedPixel = colour; }\n";
-    if (!changes.empty())
+    if (!changes.empty() && !variant.isBrought)
         text += sharedBlock;
     return text + "void FinishPixel(vec4 colour) {\n    colour = clamp(colour, 0.0, 1.0);\n" + changes +
            "    finishedPixel = colour;\n}\n";
+}
+
+std::string PixelText(const PixelVariant& variant, const PixelStageSource& source) {
+    std::string text = source.text;
+    if (!variant.isBrought)
+        return text;
+    for (unsigned i = 0; i < std::min<unsigned>(source.constants, broughtConstants); ++i) {
+        const std::string from = "pixelConstants[" + std::to_string(i) + "]",
+                          to = "brought[" + std::to_string(i) + "]";
+        for (std::size_t at = 0; (at = text.find(from, at)) != std::string::npos; at += to.size())
+            text.replace(at, from.size(), to);
+    }
+    return text;
 }
 
 SharedBlock MakeSharedBlock(const DeviceState& state, float largestPoint, float margin) {

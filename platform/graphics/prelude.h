@@ -11,6 +11,7 @@ namespace graphics {
 struct VertexVariant {
     std::uint8_t clips; // user clip planes are on
     std::uint8_t flat;
+    std::uint8_t brings; // what pixel stages read, see PixelText
 };
 
 enum class FogSource : std::uint8_t { None, EyeDepth, ScreenDepth, VertexDistance, VertexFactor };
@@ -21,12 +22,19 @@ struct PixelVariant {
     std::uint8_t fogMode;
     std::uint8_t sprite; // texture coordinates run over the point
     std::uint8_t flat;
+    std::uint8_t isBrought; // what it reads
     TextureKind kinds[samplerCount]; // of the textures that are bound
 };
 
 // What stands before the stage's own text, see shader_stage.h.
 std::string VertexPrelude(const VertexVariant& variant);
 std::string PixelPrelude(const PixelVariant& variant, const PixelStageSource& source);
+
+// The source's text. llvmpipe reads a number of a block once for each pixel, which takes it as long as dozens of
+// products. What all vertices bring along unchanged costs it nothing: so it gets the first constants, the fog
+// and the alpha test.
+constexpr unsigned broughtConstants = 16;
+std::string PixelText(const PixelVariant& variant, const PixelStageSource& source);
 
 // The block that both read.
 struct SharedBlock {

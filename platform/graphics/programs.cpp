@@ -116,7 +116,8 @@ const CompiledStage& Programs::Pixel(const PixelShader& shader, const PixelVaria
     key.variant = variant;
     return Find(key, [&] {
         const PixelStageSource& source = shader.Source();
-        return Compile(GL_FRAGMENT_SHADER, PixelPrelude(variant, source) + source.text, shader.Id());
+        return Compile(GL_FRAGMENT_SHADER, PixelPrelude(variant, source) + PixelText(variant, source),
+                       shader.Id());
     });
 }
 

@@ -48,6 +48,7 @@ Renderer::Renderer(std::shared_ptr<GlObjects> objects)
     float range[2] = {1, 1};
     glGetFloatv(GL_POINT_SIZE_RANGE, range);
     largestPoint = range[1];
+    bringsConstants = DriverName().find("llvmpipe") != std::string::npos;
     SetCompressedTextures(epoxy_has_gl_extension("GL_EXT_texture_compression_s3tc"));
 }
 
@@ -170,7 +171,7 @@ void Renderer::ChooseStages(const DeviceState& state, std::uint32_t changes) {
     const CompiledStage* lastPixel = pixelStage;
     if (changes & ChangedVertexStage) {
         const VertexVariant variant{state.IsOn(D3DRS_CLIPPLANEENABLE),
-                                    state.render[D3DRS_SHADEMODE] == D3DSHADE_FLAT};
+                                    state.render[D3DRS_SHADEMODE] == D3DSHADE_FLAT, bringsConstants};
         if (const VertexShader* shader = ShaderOf(state.vertexShader)) {
             vertexStage = &programs.Vertex(*shader, variant);
         } else {
@@ -197,6 +198,7 @@ void Renderer::ChoosePixelStage(const DeviceState& state) {
                                                                       : state.render[D3DRS_FOGVERTEXMODE]);
     variant.sprite = drawsPoints && state.IsOn(D3DRS_POINTSPRITEENABLE);
     variant.flat = state.render[D3DRS_SHADEMODE] == D3DSHADE_FLAT;
+    variant.isBrought = bringsConstants;
     const PixelShader* shader = ShaderOf(state.pixelShader);
     FixedPixelKey key;
     if (shader) {
@@ -252,8 +254,9 @@ void Renderer::BindConstants(const DeviceState& state, std::uint32_t& changes) {
             constants.Bind(5, state.textureMatrices);
     }
     if (const PixelShader* shader = ShaderOf(state.pixelShader)) {
-        if (shader->Source().constants && due(ChangedPixelConstants))
-            constants.Bind(1, state.pixelConstants.data(), shader->Source().constants * sizeof(Vector4));
+        const unsigned least = bringsConstants ? broughtConstants : 0, own = shader->Source().constants;
+        if (own && due(ChangedPixelConstants))
+            constants.Bind(1, state.pixelConstants.data(), std::max(own, least) * sizeof(Vector4));
     } else if (due(ChangedStageConstants)) {
         constants.Bind(6, MakeStageBlock(state));
     }

@@ -78,6 +78,7 @@ private:
     DrawRecorder recorder;
     const WindowPainter* painter = nullptr;
     float largestPoint = 1;
+    bool bringsConstants = false; // see prelude.h
 
     Pipeline::Target target{};
     const CompiledStage* vertexStage = nullptr;

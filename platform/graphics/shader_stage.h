@@ -14,6 +14,7 @@
 //   location 0   vec4 diffuse       location 1   vec4 specular     both clamped to 0..1 by the vertex source
 //   location 2   float fogDepth     distance from the eye; or the fog factor itself, see writesFogFactor
 //   location 3   vec4 texcoord[8]
+//   location 11  constants of the pixel stage, where the renderer has them from vertices (prelude.h)
 //
 // Uniform blocks, std140, each declared by who reads it, as every one costs time at every draw:
 //   binding 0     the device's vertex shader constants, up to 256 registers (sources)
