@@ -259,6 +259,25 @@ TEST(Story, HeedsWhereThePlayerIsWhenCruisersTalkAndLeave) {
     EXPECT_EQ(boxes.said, "");
 }
 
+// Also when the mines in her way are shot last.
+TEST(Story, LeavesTheLastOfTheObstinateToThePlayer) {
+    const Boxes boxes;
+    PlayTarn([&](Player& player) {
+        Reader reader(player);
+        reader.Begin("Cruiser", "Mission 7");
+        reader.JumpTo("Cinder", "beside(scenario.findObject('Alba Gate'), 1500, -8800, 1500)");
+        reader.StepBy(0.1f);
+        reader.Run("scenario.playerShip.godsMode = 1; partsBroken['ForceField'] = true;");
+        player.WaitUntil([&] { return reader.IsTrue("partAimedAt == 1"); });
+        reader.Run("deleteAll('Urchin', 4);");
+        const auto* const friendly =
+            dynamic_cast<const dmStation*>(reader.game.world->FindObject("Resolute"));
+        player.WaitUntil([&] { return friendly->location->Name == "Cinder"; });
+        EXPECT_FALSE(friendly->WeaponsActive);
+    });
+    EXPECT_EQ(boxes.said, "");
+}
+
 // Tovi takes back one of his own torpedoes, and not what the player has bought.
 TEST(Story, ExchangesTorpedoesForRockets) {
     const Boxes boxes;
