@@ -100,7 +100,7 @@ public:
     }
 
 private:
-    static constexpr float DockingSpeed = 50; // metres per second
+    static constexpr float DockingSpeed = 50; // metres per second at the last light, more at those before it
 
     Exterior* GetStation() const { return dynamic_cast<Exterior*>(target.Get()); }
 
@@ -172,10 +172,10 @@ private:
         const std::size_t last = points.size() > 1 ? points.size() - 2 : 0;
         const std::size_t next = std::min(stage - 1, last);
         station.currentCheckPoint = static_cast<int>(next);
-        speedLimit = DockingSpeed;
+        speedLimit = DockingSpeed * static_cast<float>(last - next + 1);
         Arrival arrival;
         arrival.radius = std::max(points[next].radius, 5.0f);
-        arrival.speed = DockingSpeed;
+        arrival.speed = speedLimit;
         const bool passed = FlyThere(station.ToLocation(points[next].position), arrival);
         SetAfterburnerWanted(false);
         if (passed) {

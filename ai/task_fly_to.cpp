@@ -107,10 +107,10 @@ void TaskFlyTo::UseOrbital(bool forward, bool brake) {
     owner->RequestEngine(RevOrbital, brake);
 }
 
-// Straight through the air, to the ground or to space: so fast that it burns around him where it is thin, and
-// slower and slower towards whatever comes.
+// To the ground or to space, so fast that the air burns around him where it is thin, and slower and slower
+// towards whatever comes. Low over the hills only straight up or down.
 bool TaskFlyTo::Sprints(const Course& course, float arrivalRadius) {
-    constexpr float low = 1000; // metres
+    constexpr float low = 1000, hilly = 2000, high = 12000; // metres
     constexpr float straight = 0.9f;
     Ship& ship = GetShip();
     if (speedLimit >= 0 || course.ahead < straight || ship.GetExtraEngine().spaceFactor >= 1)
@@ -119,7 +119,8 @@ bool TaskFlyTo::Sprints(const Course& course, float arrivalRadius) {
     const float way = isOnlyPassing ? ship.altitude : course.clearance - arrivalRadius;
     const float room = std::max(std::min(way, ship.altitude - low), 0.0f);
     const float steepness = std::abs(ToWorld(ship.GetOrientation(), {0, 0, 1}).DotWith(ship.GetLocalUp()));
-    ship.sprintRequest = 1.2f * std::pow(room, 0.75f) * steepness;
+    const float freedom = std::clamp((ship.altitude - hilly) / (high - hilly), steepness, 1.0f);
+    ship.sprintRequest = 1.2f * std::pow(room, 0.75f) * freedom;
     return ship.sprintRequest >
            ship.GetEngine(FwdPlanetary).maximum / 4; // or the afterburner would start at the end
 }

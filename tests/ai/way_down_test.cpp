@@ -72,6 +72,13 @@ TEST_P(WaysDown, EndSoftlyWithoutAnOrbitalEngine) {
     EXPECT_EQ(ship.GetDamageRatio(), 0);
 }
 
+// Through thin air, not just above the hills.
+TEST_P(WaysDown, LeadAlsoFarAside) {
+    Ship& ship = AddKind("Kestrel", At(0, 0, 0, Ground + 60'000));
+    Order(ship, "'LandOnObject', {'Point' => vector(0,1,0.05)}");
+    EXPECT_LT(FlyTo(ship, 1000), 240);
+}
+
 // He has time to pull up.
 TEST_P(WaysDown, AreGivenBackToThePlayerSlowly) {
     for (const PhysicsMode mode : {PhysicsMode::Arcade, PhysicsMode::Simulator}) {
