@@ -92,6 +92,14 @@ inline void Take(Player& player, const char* mission) {
     player.WaitUntil([&] { return Pilot::Game().scenario->GetMissionTitle() != before; });
 }
 
+// With torpedoes, above the cruiser from which the raiders come.
+inline void MeetCruiser(Player& player) {
+    Take(player, "Cruiser");
+    Run("trigger event {'type' => 'Dialog', 'name' => 'TorpedoesWanted'};"
+        "scenario.jump('Cinder', beside(scenario.findObject('Obstinate'), 0, 900, 0));");
+    player.WaitUntil([] { return Find("Obstinate") && Pilot::Ship().IsLoaded(); }, 60);
+}
+
 struct Scene {
     const char* name;
     void (*begin)(Player&); // in a new game
@@ -157,6 +165,8 @@ inline const Scene Scenes[] = {
     {"rig", [](Player& player) { Take(player, "Rig"); }},
     {"ground targets", [](Player& player) { Take(player, "Ground"); }},
     {"last fight", [](Player& player) { Take(player, "LastFight"); }},
+    {"cruiser", MeetCruiser},
+    {"last round", [](Player& player) { Take(player, "LastRound"); }},
 };
 
 // What a player does next who wants to fly, with his keys and the buttons that he sees. False when there is
