@@ -123,6 +123,8 @@ void Throttle(const Call& call) {
     ShipTarn& ship = call.Ship();
     const int channel = call.HasModifier() ? FwdOrbital : FwdPlanetary;
     if (call.IsDown()) {
+        if (channel == FwdOrbital && !ship.IsSystemWorking(OrbitalEngines))
+            ship.ShowOnPager("pager_orbital_broken");
         ship.GetAI().IsAutoLanding(); // which ends it
         ship.GetAI().ClearListChanged();
         ship.GetEngine(channel).followsCommanded = false;
@@ -312,6 +314,12 @@ void ToggleStealth(const Call& call) {
     call.Ship().ShowOnPager("pager_no_stealth");
 }
 
+void PutOutFires(const Call& call) {
+    if (!call.Ship().HasBurningFire())
+        call.Ship().ShowOnPager("pager_no_fire");
+    call.Ship().PutOutFires();
+}
+
 // What lies in the ground is seen from above only.
 void ToggleGeoScanner(const Call& call) {
     constexpr float lowest = 500; // metres
@@ -450,7 +458,7 @@ const Row Rows[] = {
     {Action::Shassi, Flies, [](const Call& c) { c.Ship().ToggleLandingGear(); }},
     {Action::UseShield, IsOutside, ToggleShield},
     {Action::Stealth, HasShip, ToggleStealth},
-    {Action::ExtinguishFire, HasShip, [](const Call& c) { c.Ship().PutOutFires(); }},
+    {Action::ExtinguishFire, HasShip, PutOutFires},
     {Action::Geo_Mode, HasShip, ToggleGeoScanner},
     {Action::Geo_Up, HasShip, [](const Call& c) { c.game.SetNextViewMode(); }},
     {Action::Geo_Down, HasShip, [](const Call& c) { c.game.SetPreviousViewMode(); }},

@@ -46,7 +46,7 @@ void Warnings::Update(float time) {
     WatchFall(time);
     WatchStall();
     WatchBrakes(time);
-    WatchHovering();
+    WatchLanding(time);
 }
 
 void Warnings::Silence() {
@@ -270,12 +270,18 @@ void Warnings::WatchBrakes(float time) {
         ship.ShowOnPager("pager_orbital_brake");
 }
 
-// The automatic landing waits there until it is asked again.
-void Warnings::WatchHovering() {
+// The automatic landing hovers until it is asked again. Along a wall or over a mast it hardly comes down.
+void Warnings::WatchLanding(float time) {
     const AutoLanding* const landing = ship.GetAI().FindAutoLanding();
     const bool hovers = landing && landing->GetAction() == AutoLanding::Hover;
     if (!std::exchange(hovered, hovers) && hovers)
         ship.ShowWayOut("pager_hovering", Action::AutoLanding);
+
+    constexpr float slow = 2, patience = 5; // metres per second, and seconds
+    const bool isInVain = landing && !hovers && !ship.HasCollidable() && GetSinkingSpeed() < slow;
+    const float before = std::exchange(landsInVain, isInVain ? landsInVain + time : 0);
+    if (before < patience && landsInVain >= patience)
+        ship.ShowOnPager("pager_landing_blocked");
 }
 
 void Warnings::WatchSupplies() {

@@ -56,7 +56,7 @@ private:
     void WatchFall(float time);
     void WatchStall();
     void WatchBrakes(float time);
-    void WatchHovering();
+    void WatchLanding(float time);
     bool RunsOrbitalDrive() const;
     void SoundLock(float time);
     void SoundAttack(float time);
@@ -82,4 +82,5 @@ private:
     bool toldOfBrakes = false;                         // since the orbital drive runs
     bool knowsBrakes = false;                          // he has ended it himself
     bool hovered = true;                               // a saved game keeps the line on it
+    float landsInVain = 0;                             // for how long
 };
