@@ -30,8 +30,11 @@ void PhoneWindow::Refresh(float seconds) {
     const bool isFree = phone.GetLine() == Client::Line::Idle && !phone.IsBusy();
     if (std::exchange(talked, talks) && isFree)
         return menu.Close();
-    title->SetText(Localise(talks ? "hud_phone_answers" : "hud_phone_book"));
+    const bool listens = talks && phone.GetAnswers().empty();
+    title->SetText(listens ? FillIn(Localise("hud_phone_listens"), phone.GetPartnerName())
+                           : Localise(talks ? "hud_phone_answers" : "hud_phone_book"));
     call->SetText(Localise(talks ? "hud_call_answer" : "hud_service_call"));
+    call->SetStateBit(N5wgWindow::Disabled, listens);
     if (!close->GetText().empty()) // in some layouts it is too small for words
         close->SetText(Localise(isFree ? "hud_close" : "hud_call_hang_up"));
     if (const auto& wanted = talks ? phone.GetAnswers() : phone.GetPhoneBook(); wanted != rows) {

@@ -277,8 +277,8 @@ void Warnings::WatchLanding(float time) {
     if (!std::exchange(hovered, hovers) && hovers)
         ship.ShowWayOut("pager_hovering", Action::AutoLanding);
 
-    constexpr float slow = 2, patience = 5; // metres per second, and seconds
-    const bool isInVain = landing && !hovers && !ship.HasCollidable() && GetSinkingSpeed() < slow;
+    constexpr float slow = 3, patience = 5; // metres per second, and seconds
+    const bool isInVain = landing && !hovers && !ship.HasCollidable() && ship.GetSpeed() < slow;
     const float before = std::exchange(landsInVain, isInVain ? landsInVain + time : 0);
     if (before < patience && landsInVain >= patience)
         ship.ShowOnPager("pager_landing_blocked");
