@@ -185,7 +185,8 @@ void AntiPhoton::OnShine(const TVector<double>& muzzle, const N5mVector& ahead, 
         const N5mVector way = (ship.GetPosition() - muzzle).ToFloat();
         const float along = way.DotWith(ahead);
         const float aside = (way - ahead * along).LengthSquared();
-        if (&ship != &GetOwner() && along > 0 && along < length && 4 * aside < along * along && GetInfo())
+        const float reach = length + ship.GetRadius(); // the beam ends at the hull of whom it hits
+        if (&ship != &GetOwner() && along > 0 && along < reach && 4 * aside < along * along && GetInfo())
             ship.StartPowerDrop(GetDamageFactor(), GetInfo()->ArmourDamageFactor);
     }
 }

@@ -296,3 +296,26 @@ TEST_F(Gunnery, FiresNoMissileAtSomebodyElse) {
     });
     EXPECT_EQ(launcher.GetAmmo(), before - 1);
 }
+
+// Of whomever the beam hits, and of those whom it passes by.
+TEST_F(Gunnery, TakesThePowerOfPhotonEngines) {
+    Ship &struck = field->Add("Ship Kestrel", "Struck", Enemy, field->At(0, 0, 1500)),
+         &beside = field->Add("Ship Kestrel", "Beside", Enemy, field->At(200, 0, 1200)),
+         &away = field->Add("Ship Kestrel", "Away", Enemy, field->At(0, 1500, 1500));
+    Ship& ship =
+        field->Add("Ship Kestrel", "Ship", Friend, field->At(0, 0, 0), "", 3, {"Damper", "Damper", "Hornet"});
+    ship.SetPhysicsEnabled(false);
+    field->Fight(3.3, [&] {
+        ship.GetParts().power.energy = 66;
+        ship.GetWeapons()[0].Fire(ShotTarget(&struck));
+        return false;
+    });
+    ship.GetWeapons().StopAll();
+    for (Ship* each : {&struck, &beside, &away})
+        Order(*each, "'FlyPath', {'Points' => {vector(0, 10000000, 9000000)}}");
+    field->Fight(2.7);
+    constexpr float planetary = 400; // metres per second: what the other engine can do
+    EXPECT_LT(struck.GetSpeed(), planetary);
+    EXPECT_LT(beside.GetSpeed(), planetary);
+    EXPECT_GT(away.GetSpeed(), planetary);
+}
