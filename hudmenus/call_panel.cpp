@@ -147,17 +147,19 @@ CaptionPlace CallPanel::Measure() {
     return {start.x - margin, start.y - margin, widest + 2 * margin, height + 2 * margin};
 }
 
-// The ship's readings stay free: the lines become shorter, or begin beside them.
+// The ship's readings stay free: the lines become shorter, or begin beside them, or below those at the top.
 void CallPanel::FindRoom() {
     width = Widest;
     for (const CaptionPlace& reading : std::exchange(covered, {})) { // in a room there are none
         const CaptionPlace texts = Measure();
         if (FindFreeTop(texts, {reading}) == texts.top)
             continue;
-        constexpr float space = 0.01f;
+        constexpr float space = 0.01f, top = 0.2f;
         const float room = reading.left - space - place.x;
         if (room > Narrowest)
             width = room;
+        else if (reading.top < top)
+            place.y = reading.top + reading.height + space;
         else
             place.x = std::max(place.x, reading.left + reading.width + space);
     }
