@@ -83,6 +83,7 @@ void InteriorRoom::Update() {
     objects.Update();
     film.Update();
     animations.Update();
+    camera.isFilmed = game.IsCutScene();
     camera.Update(time, N5wGetCursorPos(),
                   IsFree() && game.KeysTurnRoom() ? game.inputSystem->GetHeld().keys : std::bitset<256>());
     talk.Update(time);

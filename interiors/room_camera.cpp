@@ -100,7 +100,7 @@ void RoomCamera::OnInput(std::uint32_t type, float value, float frameTime) {
     if (type < MousePressed) {
         buttons.reset(type);
         clicked |= type == LeftButton;
-        if (type == MiddleButton && control & Zooms)
+        if (type == MiddleButton && Allows(Zooms))
             fov = NormalFov;
     } else if (type < MouseX) {
         buttons.set(type - MousePressed);
@@ -111,10 +111,10 @@ void RoomCamera::OnInput(std::uint32_t type, float value, float frameTime) {
         }
     } else if (type == MouseX || type == MouseY) {
         const float turn = -value * TurnByMouse;
-        if (buttons[RightButton] && control & Turns)
+        if (buttons[RightButton] && Allows(Turns))
             type == MouseX ? Turn(0, turn) : Turn(turn, 0);
     } else if (type == MouseWheel) {
-        if (control & Zooms)
+        if (Allows(Zooms))
             fov = std::clamp(fov + value * 0.002f, NarrowestFov, WidestFov);
     }
 }
@@ -143,9 +143,9 @@ void RoomCamera::Update(float time, const N5wPoint& cursor, const std::bitset<25
     constexpr float turnToCursor = 0.01f * 1.5f; // radians a second for each per cent from the middle
     clickTime = std::max(clickTime - time, 0.f);
     keys = heldKeys;
-    if (control & Moves)
+    if (Allows(Moves))
         Move(time);
-    if (!(control & Turns))
+    if (!Allows(Turns))
         return;
     if (!keys[LeftAlt] && !keys[RightAlt]) {
         const auto push = [&](Key plus, Key minus) {

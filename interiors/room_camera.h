@@ -19,7 +19,8 @@ public:
     float fov = NormalFov;
 
     enum Control { Moves = 1, Turns = 2, Zooms = 4 };
-    int control = Turns; // what the player may do; 0 while a dialog has the camera
+    int control = Turns;   // what the player may do; 0 while a dialog has the camera
+    bool isFilmed = false; // by the mission: meanwhile he does nothing
 
     // Pitch, yaw and roll in radians; the roll is kept and not used. At a pitch of -pi/2 the eye looks
     // straight ahead, at -pi straight up.
@@ -50,6 +51,7 @@ public:
     void PointAt(bool something) { pointsAtSomething = something; }
 
 private:
+    bool Allows(Control what) const { return !isFilmed && control & what; }
     void Turn(float pitch, float yaw);
     void Move(float time);
 

@@ -67,17 +67,7 @@ void LiveObjects::Register(Ship& ship) {
 
 LiveObject* LiveObjects::MakeOther(dmLocationObject& record) {
     ArtificialObjectList* const objects = game.starSystem->GetObjects();
-    if (!objects)
-        return nullptr;
-    ArtificialObject* const object = CreateLiveObject(record, game);
-    if (!object)
-        return nullptr;
-    game.AddTask(object);
-    objects->Add(*object);
-    object->InitFromDescription(&record);
-    if (auto* collidable = dynamic_cast<Collidable*>(object))
-        game.physicsSolver->AddCollidable(collidable);
-    return object;
+    return objects ? &objects->Create(record) : nullptr;
 }
 
 // ---- Every frame

@@ -7,6 +7,7 @@
 #include "objects/game_scene.h"
 #include "objects/location.h"
 #include "objects/physics/collidable.h"
+#include "world/equipment.h"
 #include "world/position.h"
 
 ArtificialObject::ArtificialObject(GameScene& game)
@@ -36,7 +37,7 @@ void ArtificialObject::InitFromDescription(dmLocationObject* record) {
         SetPosition(SphericalPosition{place.latitude, place.longitude, 1}.ToPoint());
     if (onGround)
         surfaceOrientation = GetOrientation();
-    modelName = record->Model;
+    modelName = record->typeRecord ? record->typeRecord->Model : record->Model;
     name = record->Name;
 }
 

@@ -7,6 +7,8 @@
 #include "objects/artificial_object.h"
 #include "objects/game_scene.h"
 #include "objects/location.h"
+#include "objects/physics/collidable.h"
+#include "objects/physics/physics_solver.h"
 
 #include <algorithm>
 #include <optional>
@@ -21,6 +23,16 @@ ArtificialObjectList::~ArtificialObjectList() {
 }
 
 // ---- The list
+
+ArtificialObject& ArtificialObjectList::Create(dmLocationObject& record) {
+    ArtificialObject& object = *CreateLiveObject(record, game);
+    game.AddTask(&object);
+    Add(object);
+    object.InitFromDescription(&record);
+    if (auto* collidable = dynamic_cast<Collidable*>(&object))
+        game.physicsSolver->AddCollidable(collidable);
+    return object;
+}
 
 void ArtificialObjectList::Add(ArtificialObject& object) {
     objects.Add(&object);

@@ -11,6 +11,7 @@ class GameScene;
 class ResourceCache;
 class SilhouetteMarker;
 class SilhouettePoints;
+class dmLocationObject;
 struct DrawExtra;
 
 // The placed objects of a location with the store of their models. It keeps them on their surfaces, brings
@@ -40,6 +41,7 @@ public:
 
     // ---- The list
 
+    ArtificialObject& Create(dmLocationObject& record); // a task of the game, which ships meet
     void Add(ArtificialObject& object);
     void RemoveAt(int index); // unloads it
     void ReleaseAll();        // what has changed goes into the records, the objects go with the next frame

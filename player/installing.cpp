@@ -41,24 +41,14 @@ bool IsPassive(const dmEquipmentInfo* type) {
 
 // ---- The record and the live object
 
-ArtificialObject* Place(ShipTarn& ship, std::unique_ptr<dmLocationObject> made, const dmItem& item,
+ArtificialObject& Place(ShipTarn& ship, std::unique_ptr<dmLocationObject> made, const dmItem& item,
                         const char* name) {
-    const dmEquipmentInfo& type = *item.typeRecord;
-    ArtificialObject* const object =
-        CreateArtificialObject(type.Builder.IsEmpty() ? "object" : type.Builder.View(), ship.app);
-    if (!object)
-        return nullptr;
     dmLocation& location = *ship.GetDescription()->location;
     made->Name = location.world->MakeUniqueName(name);
     made->Brand = item.Name;
-    made->Model = type.Model;
+    made->Model = item.typeRecord->Model;
     made->typeRecord = item.typeRecord;
-    dmLocationObject* const record = location.AddObject(std::move(made));
-    ship.app.AddTask(object);
-    object->InitFromDescription(record);
-    if (ArtificialObjectList* objects = ship.app.starSystem->GetObjects())
-        objects->Add(*object);
-    return object;
+    return ship.app.starSystem->GetObjects()->Create(*location.AddObject(std::move(made)));
 }
 
 N5cHandle MakeEvent(const char* type, const ShipTarn& ship, const dmItem& item,
@@ -194,15 +184,13 @@ ArtificialObject* InstallObject(ShipTarn& ship, const dmItem& item) {
     record->Longitude = from.Longitude;
     record->Altitude = from.distance;
     record->Orientation = ship.GetOrientation();
-    ArtificialObject* const object = Place(ship, std::move(record), item, "object");
-    if (!object)
-        return nullptr;
-    const N5cHandle event = MakeEvent("InstallObject", ship, item, *object);
-    event.Member("object").Set(MakeObjectValue(object->GetDescription()));
+    ArtificialObject& object = Place(ship, std::move(record), item, "object");
+    const N5cHandle event = MakeEvent("InstallObject", ship, item, object);
+    event.Member("object").Set(MakeObjectValue(object.GetDescription()));
     ship.app.vm->PostEvent(event);
     ship.Say(OnBoardComputer::SatelliteLaunch);
     ship.sounds.Play(SeatSounds::InstallSatellite);
-    return object;
+    return &object;
 }
 
 ArtificialObject* InstallOnDeposit(ShipTarn& ship, ArtificialObject& deposit, const dmItem& item) {
@@ -237,18 +225,16 @@ ArtificialObject* InstallOnDeposit(ShipTarn& ship, ArtificialObject& deposit, co
     made->typeRecord = item.typeRecord;
     made->ApplyTypeRecord(); // a tower's guns
     dmDepositObject& installed = *made;
-    ArtificialObject* const object = Place(ship, std::move(made), item, "DepositObject");
-    if (!object)
-        return nullptr;
-    object->SetPosition(spot->place);
-    if (auto* equipment = dynamic_cast<DepositObject*>(object))
+    ArtificialObject& object = Place(ship, std::move(made), item, "DepositObject");
+    object.SetPosition(spot->place);
+    if (auto* equipment = dynamic_cast<DepositObject*>(&object))
         equipment->isPlayers = true;
     record->AddObject(installed);
-    const N5cHandle event = MakeEvent("InstallDepositObject", ship, item, *object);
+    const N5cHandle event = MakeEvent("InstallDepositObject", ship, item, object);
     event.Member("depositName").Set(record->Name);
     event.Member("asteroidIndex").Set(spot->asteroid);
     ship.app.vm->PostEvent(event);
     ship.Say(OnBoardComputer::DrillInstalled);
     ship.sounds.Play(SeatSounds::InstallDrill);
-    return object;
+    return &object;
 }

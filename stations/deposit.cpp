@@ -214,8 +214,6 @@ Deposit* FindNearestDeposit(ArtificialObjectList* objects, const TVector<double>
 
 void DepositObject::InitFromDescription(dmLocationObject* record) {
     ArtificialObject::InitFromDescription(record);
-    if (record && record->typeRecord)
-        modelName = record->typeRecord->Model;
     Load({});
 }
 

@@ -30,7 +30,6 @@ const dmGroundMaterielInfo* GroundMateriel::GetType() const {
 void GroundMateriel::InitFromDescription(dmLocationObject* record) {
     ArtificialObject::InitFromDescription(record);
     if (const dmGroundMaterielInfo* type = GetType()) {
-        modelName = type->Model;
         turret.missFactor = type->MissFactor;
         turret.limits = {type->MinRotationLimit.y, type->MaxRotationLimit.y, type->MinRotationLimit.z,
                          type->MaxRotationLimit.z};

@@ -12,12 +12,6 @@
 
 #include <algorithm>
 
-void SpaceMine::InitFromDescription(dmLocationObject* record) {
-    ArtificialObject::InitFromDescription(record);
-    if (record && record->typeRecord)
-        modelName = record->typeRecord->Model;
-}
-
 void SpaceMine::Update() {
     ArtificialObject::Update();
     auto* const record = dynamic_cast<dmSpaceMine*>(GetDescription());

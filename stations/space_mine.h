@@ -19,7 +19,6 @@ public:
     bool IsFlying() const { return !waits; } // for tests
 
     float GetRadius() const override { return 2 * ArtificialObject::GetRadius(); } // pilots keep clear of it
-    void InitFromDescription(dmLocationObject* record) override;
     void Update() override;
     void LeaveSolver() override { LeaveCollisions(); }
     void OnHit(const WeaponHit& hit) override;

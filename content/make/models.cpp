@@ -28,9 +28,10 @@ ModelPart SpeedTunnel() {
 // Each model has a folder of its own: its description and other files that belong to it come beside it.
 void MakeModels(const Path& game) {
     for (const ModelPart& model :
-         {Kestrel(), Scorpion(), Goshawk(),  Pelican(), Mule(),      Station(), Saloon(),        Bottle(),
-          Port(),    Gate(),     Asteroid(), Meteor(),  Container(), Urchin(),  Missile(),       Bomb(),
-          Cabin(),   Rig(),      GunTower(), Cruiser(), Crawler(),   Wreck(),   ListeningPost(), IceWorks()})
+         {Kestrel(), Scorpion(),      Goshawk(),  Pelican(),  Mule(),     Station(),   Saloon(),
+          Bottle(),  Port(),          Gate(),     Asteroid(), Meteor(),   Container(), Urchin(),
+          Missile(), Bomb(),          Cabin(),    Rig(),      GunTower(), Cruiser(),   Crawler(),
+          Wreck(),   ListeningPost(), IceWorks(), Satellite()})
         WriteBytes(game / "Models" / model.name / (model.name + ".n5t"), WriteModel(model));
     FarModels farModels(game / "Models" / "Textures");
     for (const ModelPart& ship : {Kestrel(), Scorpion(), Goshawk(), Pelican(), Mule()})

@@ -61,6 +61,7 @@ ModelPart ButtonCabin();            // of a larger one
 ModelPart TowerInside();            // of a gun tower; the eye is its origin
 ModelPart GunCabin();               // of a port's gunner, from inside
 ModelPart Container();              // 12 metres long
+ModelPart Satellite();              // 17 metres wide
 ModelPart Urchin();                 // a mine
 ModelPart Missile();                // 3 metres long
 ModelPart Bomb();                   // 2 metres, along Y

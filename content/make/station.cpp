@@ -106,6 +106,22 @@ ModelPart Container() {
             {}};
 }
 
+// Its dish looks down, its wings catch the sun.
+ModelPart Satellite() {
+    constexpr float scale = 4;
+    const Surface cells{"COVERING", {"teal.txb", "small_plates_bumps.txb"}};
+    const Shape body = Box(2.6f, 2.6f, 3.6f, scale, 0.3f);
+    Shape wings, frame, lights = Box(0.4f, 0.4f, 0.4f, 1).Moved(0, 1.6f, 1.2f);
+    for (const float side : {-1.0f, 1.0f}) {
+        for (const float away : {3.9f, 6.9f})
+            wings.Add(Box(2.8f, 0.1f, 3.2f, scale).Moved(side * away, 0, 0));
+        frame.Add(Box(7.6f, 0.24f, 0.24f, scale).Moved(side * 4.6f, 0, 0));
+        lights.Add(Box(0.3f, 0.3f, 0.3f, 1).Moved(side * 8.5f, 0, 0));
+    }
+    frame.Add(Lathe({{-3.2f, 1.7f}, {-3.1f, 1.7f}, {-2.5f, 1.1f}, {-2.2f, 0.3f}, {-1.8f, 0.2f}}, 24, scale));
+    return {"Satellite", {{sand, body}, {cells, wings}, {machinery, frame}, {lamps, lights}}, {}, {}, {}};
+}
+
 // A mine against cruisers: a ball with a spike for each side.
 ModelPart Urchin() {
     constexpr float radius = 6, scale = 5;

@@ -5,6 +5,19 @@
 
 #include <gtest/gtest.h>
 
+// Not in a film of the mission.
+TEST(RoomCamera, IsTurnedByTheMouse) {
+    constexpr std::uint32_t right = 1;
+    for (const bool isFilmed : {false, true}) {
+        RoomCamera camera;
+        camera.isFilmed = isFilmed;
+        const float before = camera.GetRotation().y;
+        camera.OnInput(MousePressed + right, 0, 0.05f);
+        camera.OnInput(MouseX, 10, 0.05f);
+        EXPECT_EQ(camera.GetRotation().y == before, isFilmed);
+    }
+}
+
 // Whoever presses a little longer than others means the same. Beside people and things the eye turns instead.
 TEST(RoomCamera, TakesClicksOfAnyLengthOnWhatCanBeClicked) {
     constexpr std::uint32_t left = 0;

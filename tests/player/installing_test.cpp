@@ -2,6 +2,7 @@
 
 #include "objects/artificial_object.h"
 #include "objects/artificial_object_list.h"
+#include "objects/physics/physics_solver.h"
 #include "tests/player/seat.h"
 #include "world/deposit.h"
 #include "world/item.h"
@@ -25,6 +26,7 @@ class Installing : public Seat {
 protected:
     Installing() {
         game.starSystem = std::make_unique<Ground>(game);
+        game.physicsSolver = std::make_unique<ArcadeSolver>();
         ship = &Sit();
         ship->SetPosition(over);
         ship->SetVelocity({});
@@ -55,6 +57,8 @@ protected:
 
 TEST_F(Installing, LeavesSatellitesInSpace) {
     const dmItem satellite = MakeItem<dmStationInfo>("Satellite");
+    satellite.typeRecord->Builder = "Terna Yards"; // who makes it
+    satellite.typeRecord->Model = "Satellite.n5t";
     ship->SetVelocity({0, 0, 501});
     EXPECT_FALSE(InstallObject(*ship, satellite)) << "too fast";
     ship->SetVelocity({0, 0, 500});
@@ -65,6 +69,13 @@ TEST_F(Installing, LeavesSatellitesInSpace) {
     EXPECT_FALSE(InstallObject(*ship, satellite)) << "there is one already";
     ship->SetPosition({90000, 0, 0});
     EXPECT_FALSE(InstallObject(*ship, satellite)) << "too near to the centre";
+
+    dmLocationObject* const record = first->GetDescription();
+    record->Model = "Satellite"; // as it stands in a saved game
+    auto* const loaded = new ArtificialObject(game);
+    game.AddTask(loaded);
+    loaded->InitFromDescription(record);
+    EXPECT_EQ(loaded->GetModelName(), "Satellite.n5t") << "nobody would see it";
 }
 
 TEST_F(Installing, PutsEquipmentOnDeposits) {
@@ -80,6 +91,7 @@ TEST_F(Installing, PutsEquipmentOnDeposits) {
                  shield = MakeItem<dmWeaponInfo>("Dome", dmWeaponInfo::Passive),
                  tower = MakeItem<dmWeaponTowerInfo>("Tower");
     dynamic_cast<dmWeaponTowerInfo*>(tower.typeRecord)->Weapons.Add(ShipWeapon());
+    drill.typeRecord->Builder = "GeoBur";
 
     ship->SetPosition({7000041, 0, 0});
     EXPECT_FALSE(InstallOnDeposit(*ship, *deposit, drill)) << "too high";
@@ -91,6 +103,7 @@ TEST_F(Installing, PutsEquipmentOnDeposits) {
                            *second = InstallOnDeposit(*ship, *deposit, shield),
                            *third = InstallOnDeposit(*ship, *deposit, tower);
     ASSERT_TRUE(first && second && third);
+    EXPECT_TRUE(dynamic_cast<const Collidable*>(first)->IsInCollisions()) << "ships would fly through it";
     EXPECT_EQ(dynamic_cast<const dmDepositObject*>(third->GetDescription())->Weapons.Count(), 1);
     EXPECT_NEAR(first->GetPosition().Length(), 7000000, 0.5);
     EXPECT_EQ(first->GetDescription()->Hostility, Friend) << "or his towers wouldn't shoot";
