@@ -66,16 +66,31 @@ TEST(Space, HasLapsForWhoeverWantsToFlyAlone) {
     });
 }
 
+static void InstallWhatIsInTheHold(Player& player) {
+    player.Press(Game().actionBindings->FindKeyForAction(Action::AutoMouseMode));
+    N5wSystem* const windows = Game().hud->menu->GetHudSystem();
+    player.WaitUntil([&] { return FindButton(windows, "Install"); });
+    player.Click(*FindButton(windows, "Install"));
+}
+
+TEST(Space, NeedsASatelliteThatLooksDown) {
+    Travel([](Player& player, Traveller& traveller) {
+        traveller.Run("satelliteWaits = true; cash = scenario.Player.cash;");
+        traveller.Hear("'type' => 'ShipLanded', 'ship' => scenario.playerShip,"
+                       " 'site' => scenario.findObject('Harbour')");
+        InstallWhatIsInTheHold(player);
+        traveller.Await("scenario.Player.cash == cash + 350");
+        player.Photograph("satellite.png");
+    });
+}
+
 TEST(Space, PaysWhoeverDrillsOnADeposit) {
     Travel([](Player& player, Traveller& traveller) {
         traveller.JumpTo("beside(scenario.findObject('Old Mine'), 130, 100, 60)", true);
         traveller.Await("scenario.playerShip.landed");
         traveller.Run("scenario.playerShip.cargo.add('Mole', 1); cash = scenario.Player.cash;");
         traveller.Hear("'type' => 'Buy', 'name' => 'Mole'");
-        player.Press(Game().actionBindings->FindKeyForAction(Action::AutoMouseMode));
-        N5wSystem* const windows = Game().hud->menu->GetHudSystem();
-        player.WaitUntil([&] { return FindButton(windows, "Install"); });
-        player.Click(*FindButton(windows, "Install"));
+        InstallWhatIsInTheHold(player);
         traveller.Await("count(drills) == 1");
         player.Photograph("drill.png");
         EXPECT_TRUE(traveller.IsTrue("scenario.playerShip.cargo.count == 0"));
