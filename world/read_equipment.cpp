@@ -25,12 +25,16 @@ void ReadParameters(const N5cHandle& parameters, dmUpgradeInfo& upgrade) {
 
 void ReadParameters(const N5cHandle& parameters, dmSpaceMineInfo& mine) {
     ReadRequired(parameters, "Armor", mine.Armor);
-    ReadRequired(parameters, "Damage", mine.Damage);
-    ReadRequired(parameters, "Velocity", mine.Velocity);
-    ReadRequired(parameters, "Acceleration", mine.Acceleration);
-    ReadRequired(parameters, "EffectiveDistance", mine.EffectiveDistance);
-    ReadRequired(parameters, "ResponseTime", mine.ResponseTime);
-    ReadRequired(parameters, "DetonationDistance", mine.DetonationDistance);
+    const auto read = [&](const char* name, auto& field, float usual) {
+        field = usual;
+        ReadOptional(parameters, name, field);
+    };
+    read("Damage", mine.Damage, 100);
+    read("Velocity", mine.Velocity, 10);
+    read("Acceleration", mine.Acceleration, 2);
+    read("EffectiveDistance", mine.EffectiveDistance, 250);
+    read("ResponseTime", mine.ResponseTime, 10);
+    read("DetonationDistance", mine.DetonationDistance, 50);
 }
 
 void ReadActiveWeapon(const N5cHandle& parameters, dmWeaponInfo& weapon) {

@@ -133,7 +133,8 @@ TEST(Reading, EquipmentTypes) {
                         "{ 'Type' => 'WeaponTower', 'Name' => 'tower', 'Parameters' => { 'Weapons' => {"
                         "  {}, { 'Enabled' => 0 }, { 'Enabled' => 0.5 } } } },"
                         "{ 'Type' => 'Station', 'Name' => 'station', 'Parameters' => { 'Emblems' => {"
-                        "  { 'File' => 'f' }, { 'File' => { 'f', 'g' }, 'Width' => 2 } } } }",
+                        "  { 'File' => 'f' }, { 'File' => { 'f', 'g' }, 'Width' => 2 } } } },"
+                        "{ 'Type' => 'SpaceMine', 'Name' => 'mine', 'Parameters' => { 'Armor' => 5 } }",
                     "");
     const auto& plain = game.Equipment<dmWeaponInfo>("plain");
     EXPECT_EQ(plain.ShortName, "plain");
@@ -158,6 +159,8 @@ TEST(Reading, EquipmentTypes) {
     EXPECT_EQ(emblems[0].widths[0], 1);
     EXPECT_EQ(emblems[1].files[1], "g");
     EXPECT_EQ(emblems[1].widths[1], 1);
+    const auto& mine = game.Equipment<dmSpaceMineInfo>("mine");
+    EXPECT_TRUE(mine.EffectiveDistance > 0 && mine.Velocity > 0 && mine.Damage > 0) << "it is one";
 }
 
 TEST(Reading, Objects) {
