@@ -40,8 +40,8 @@ public:
     bool Step() override {
         owner->SetEngineOn(EngineUp, true);
         constexpr float high = 25; // metres
-        const Ship& ship = GetShip();
-        if (ship.GetCollidable()) {
+        Ship& ship = GetShip();
+        if (ship.GetCollidable() || (!hasStood && IsOverDeck(ship))) {
             hasStood = true;
             stand = ship.GetPosition();
         }
@@ -53,6 +53,15 @@ public:
     }
 
 private:
+    // Whoever has just been put there doesn't rest on it yet.
+    static bool IsOverDeck(Ship& ship) {
+        constexpr float near = 10; // metres
+        const TVector<double> below =
+            ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), {0, -near, 0}));
+        RayHit deck;
+        return Collidable::RayCastAll(ship.GetPosition(), below, deck, &ship, AllCollisionKinds);
+    }
+
     bool hasStood = false;
     TVector<double> stand; // where it touched something last
 };

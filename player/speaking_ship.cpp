@@ -83,7 +83,12 @@ void SpeakingShip::OnDockingRefused(DockingFault fault) {
 }
 
 void SpeakingShip::OnWaitingInDock() { ShowWayOut("pager_docked", Action::Engine_Fwd); }
-void SpeakingShip::OnWaitingOnPad() { ShowWayOut("pager_on_pad", Action::Up); }
+void SpeakingShip::OnWaitingOnPad() {
+    if (IsSystemWorking(AutopilotSystem))
+        GetAI().AddTask(CreateAIShipTask("TakeOff", 1, nullptr));
+    else
+        ShowWayOut("pager_on_pad", Action::Up);
+}
 
 // ---- The autopilot
 

@@ -375,6 +375,16 @@ TEST_F(Ports, HaveRoomForTenShips) {
     }
 }
 
+// Which lies high over the planet: nobody has taken off already because of that.
+TEST_F(Ports, AreLeftFromTheStartingPad) {
+    Ship& guest = AddShip("Guest", Friend, {0, 0, 600});
+    port->LaunchShip(guest);
+    const TVector<double> pad = guest.GetPosition();
+    Order(guest, "TakeOff");
+    Wait(4);
+    EXPECT_GT((guest.GetPosition() - pad).Length(), 20);
+}
+
 // Towards the middle of everything, or away from it.
 class Press final : public AIShipTask {
 public:
