@@ -136,9 +136,11 @@ void ProfilePage::UpdateProfileButtons() {
     createButton->SetStateBit(N5wgWindow::Disabled, !IsProfileName(nameBox->GetText()));
     if (!IsShown() || asked != profiles->GetSelectedText()) {
         asked.clear();
-        question->SetText(selected && !HasNewName()
-                              ? FillIn(Localise("menu_profile_difficulty_of"), profiles->GetSelectedText())
-                              : "");
+        const std::string name = profiles->GetSelectedText();
+        const char* const text = known == nameBox->GetText() && IsSameProfile(name, known)
+                                     ? "menu_profile_known"
+                                     : "menu_profile_difficulty_of";
+        question->SetText(selected && !HasNewName() ? FillIn(Localise(text), name) : "");
     }
 }
 
@@ -197,7 +199,8 @@ void ProfilePage::CreateProfile() {
     const std::string name = nameBox->GetText();
     if (!IsProfileName(name))
         return;
-    if (profiles->GetSelection() >= 0 && HasNewName())
+    known = HasNewName() ? "" : name;
+    if (profiles->GetSelection() >= 0 && known.empty())
         ChangeDifficulty(difficultyBefore);
     CreateFolder(game.profile.savesFolder);
     CreateFolder(game.profile.savesFolder + name);

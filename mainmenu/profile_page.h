@@ -38,4 +38,5 @@ private:
     N5wText *question, *explanation;
     int difficultyBefore = 0; // of the selected pilot, when he was selected
     std::string asked;        // whether this pilot is to go
+    std::string known;        // the name of a new pilot who was there already
 };
