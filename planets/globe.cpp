@@ -48,10 +48,30 @@ IndexBufferHolder MakeIndices(int step) {
     return MakeIndexBuffer(indices);
 }
 
+// Pictures of rings have the inner edge below. Shaders look from left to right instead, as in all tables.
+TextureHolder LoadRingTexture(const std::string& path, bool withLevels) {
+    TextureImage image;
+    if (!image.LoadFile(path.c_str()) || !image.Convert(ImageWork))
+        return {};
+    std::vector<std::uint8_t> turned;
+    turned.reserve(image.pixels.size());
+    for (std::size_t x = 0; x < image.width; ++x)
+        for (std::size_t y = 0; y < image.height; ++y) {
+            const auto pixel = image.pixels.begin() + std::ptrdiff_t((y * image.width + x) * 4);
+            turned.insert(turned.end(), pixel, pixel + 4);
+        }
+    image.pixels = std::move(turned);
+    std::swap(image.width, image.height);
+    image.mipCount = 1;
+    return TextureHolder(CreateTextureFromImage(image, 0, ImageARGB32, withLevels ? 0 : 1));
+}
+
 } // namespace
 
 TextureHolder LoadPlanetTexture(const std::string& folder, const char* key, bool withLevels) {
     const std::string path = ReadPlanetText(folder, key);
+    if (std::string_view(key).starts_with("RingsTex") && !path.empty())
+        return LoadRingTexture(path, withLevels);
     const std::uint32_t flipFlags = std::string_view(key) == "GlobalTex" ? GlobalTextureFlip : 0;
     return TextureHolder(
         path.empty() ? nullptr : LoadTextureFileEx(path.c_str(), flipFlags, ImageARGB32, withLevels ? 0 : 1));

@@ -6,7 +6,7 @@
 
 namespace {
 
-// Along the ring they hardly change. The middle changes nothing.
+// Along the ring, which is the picture's width, they hardly change. The middle changes nothing.
 Picture Grooves() {
     constexpr int size = 256;
     Picture picture(size);
@@ -15,7 +15,7 @@ Picture Grooves() {
         for (int x = 0; x < size; ++x) {
             const int along = std::min(y, size - y) / 6; // there and back
             const float value = std::clamp(0.5f + (fine.At(x, along) - 0.5f) * 2.2f, 0.0f, 1.0f);
-            picture.At(x, y) = {0.5f + 0.3f * (value - 0.5f), 0.5f + 0.28f * (value - 0.5f),
+            picture.At(y, x) = {0.5f + 0.3f * (value - 0.5f), 0.5f + 0.28f * (value - 0.5f),
                                 0.5f + 0.24f * (value - 0.5f), value};
         }
     return picture;
@@ -31,7 +31,7 @@ Picture Clumps() {
             const float value = std::clamp(
                 0.5f + (coarse.At(x + y, y) - 0.5f) * 1.6f + (fine.At(x, y) - 0.5f) * 0.9f, 0.0f, 1.0f);
             const float light = 0.5f + 0.35f * (value - 0.5f);
-            picture.At(x, y) = {light, light, light, value};
+            picture.At(y, x) = {light, light, light, value};
         }
     return picture;
 }

@@ -248,11 +248,11 @@ Colour MagnusAt(const Spot& spot) {
 
 // From the inner edge to the outer one; the alpha is how dense it is.
 std::string RingProfile() {
-    constexpr int width = 512, height = 4;
+    constexpr int width = 4, height = 512;
     std::vector<Colour> pixels;
     for (int y = 0; y < height; ++y)
         for (int x = 0; x < width; ++x) {
-            const float at = (static_cast<float>(x) + 0.5f) / width;
+            const float at = (static_cast<float>(y) + 0.5f) / height;
             const auto gap = [&](float from, float to) {
                 return 1 - Ramp(from - 0.006f, from, at) * Ramp(to + 0.006f, to, at);
             };

@@ -4,6 +4,7 @@
 #include "planets/globe_kinds.h"
 #include "planets/landscape.h"
 #include "planets/mountain_surface.h"
+#include "planets/rings.h"
 #include "platform/files.h"
 #include "tests/universe/stage.h"
 
@@ -175,6 +176,22 @@ TEST_F(OwnPlanet, RepeatsItsPicture) {
                   !isMap)
             << std::hex << near;
     }
+}
+
+// Their inner edge lies below in the picture.
+TEST_F(OwnPlanet, HasItsRingsTheRightWayRound) {
+    WriteKey("RingsTex0",
+             Paint("ring.tga", [](int, int y) { return y < Side / 2 ? 0xFFFF2020 : 0xFF2020FF; }));
+    constexpr double radius = 1000;
+    const PlanetRings rings(folder, 1.2 * radius, 2.9 * radius, radius);
+    Draw({0, 6 * radius, -0.1}, [&](const BodyView& view) { rings.Draw(view); });
+    const Picture picture = Save("own_ring.png");
+    const auto at = [&](double distance) { // to the right of the middle, in radii
+        return picture.At(Width / 2 + static_cast<UINT>(distance / 6 * Width / 2 * 1.732), Height / 2);
+    };
+    const std::uint32_t inside = at(1.6), outside = at(2.5);
+    EXPECT_GT(inside >> 16 & 255, 2 * (inside & 255)) << std::hex << inside;
+    EXPECT_GT(outside & 255, 2 * (outside >> 16 & 255)) << std::hex << outside;
 }
 
 // The ground's pixel shader and the painter of what is seen from high up know the same rules: where woods,
