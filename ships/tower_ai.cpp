@@ -9,8 +9,7 @@
 #include <algorithm>
 
 void ShipTowerAI::Enable(bool on) {
-    enabled = on;
-    if (!on)
+    if (std::exchange(enabled, on) != on || !on) // nor does whoever leaves the gun to him fire on
         HoldFire();
 }
 

@@ -181,6 +181,16 @@ TEST_F(Seat, FightsFromATurretUntilTheEnd) {
     ASSERT_TRUE(ship.views.NextTower());
     EXPECT_EQ(ship.sight.FindPost().weapon->port, 6);
     EXPECT_EQ(ship.triggers.ListWeapons().size(), 1u);
+
+    const auto& gun = dynamic_cast<const SilentGun&>(*ship.GetWeapons().FindByDescription(6));
+    record->TowerAIEnabled = 0;
+    ship.triggers.Hold(Weapon::Primary, true);
+    Fly(Frame);
+    EXPECT_TRUE(gun.firing);
+    ship.views.Next();
+    Fly(Frame);
+    EXPECT_FALSE(gun.firing) << "nobody sits there any more";
+    ASSERT_TRUE(ship.views.NextTower());
     ship.Explode();
     EXPECT_TRUE(ship.views.ShowsWreck());
     EXPECT_EQ(ship.observerType, ShipTarn::FromShip) << "else he saw a still picture";
