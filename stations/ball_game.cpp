@@ -221,6 +221,8 @@ void GameField::Render(DWORD flags, DrawExtra extra) {
 
 void Ball::InitFromDescription(dmLocationObject* record) {
     ArtificialObject::InitFromDescription(record);
+    constexpr float unseen = 58; // metres each way, until its model is there: players already hit it
+    SetDimensions({unseen, unseen, unseen});
     if (const auto* ball = dynamic_cast<const dmBall*>(record)) {
         velocity = ball->Velocity;
         inertia = ball->Inertia;

@@ -28,7 +28,6 @@ TEST_F(Fights, PlayersOfABallGameScore) {
     record->Name = "Ball";
     record->Field = "Stadium";
     enter(ball, field->place.AddObject(std::move(record)));
-    ball->SetDimensions({30, 30, 30});
     ball->SetPosition(pitch->GetCentre());
 
     // It flies away from whoever shoots at it, also when a shot is through it within a frame.
