@@ -24,7 +24,7 @@
 namespace {
 
 constexpr unsigned BatchSize = 67; // points that one draw takes
-constexpr unsigned FlareCapacity = 256, EffectCapacity = 20;
+constexpr unsigned FlareCapacity = 256;
 enum FirstRegister : UINT { Matrix = 0, FadeRegister = 8, EffectRegister = 9, PointRegister = 29 };
 enum State : UINT { Before, Now };
 constexpr float Step = 0.1f; // by which a state changes in a frame
@@ -215,7 +215,7 @@ private:
     // ---- What the settings say
 
     void ReadEffects(const std::string& path, const char* section) {
-        for (unsigned i = 0; i < EffectCapacity; ++i) {
+        for (int i = 0; i < EffectCapacity; ++i) {
             const std::string text = ReadProfileString(path, section, "EFFECT" + std::to_string(i), "NONE");
             if (text == "NONE")
                 break;
@@ -224,7 +224,7 @@ private:
             words >> effect.halfWidth >> effect.halfHeight >> effect.left >> effect.top >> effect.right >>
                 effect.bottom;
             effects.push_back(effect);
-            block[EffectRegister + i] = effect.Pack();
+            block[EffectRegister + static_cast<UINT>(i)] = effect.Pack();
         }
     }
 

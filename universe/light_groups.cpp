@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <utility>
 
+// Behind the last effect the shaders would take places of lights for the size of a sprite.
 Register PackLight(const FlareManager::LightPoint& point) {
+    const int effect = std::clamp(point.effect, 0, EffectCapacity - 1);
     return {point.position.x, point.position.y, point.position.z,
-            static_cast<float>(point.effect) + std::clamp(point.size, 0.0f, 9.99f) * 0.1f};
+            static_cast<float>(effect) + std::clamp(point.size, 0.0f, 9.99f) * 0.1f};
 }
 
 std::array<Register, 4> PackClipMatrix(const N5mMatrix& view, const N5mMatrix& projection) {

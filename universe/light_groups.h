@@ -9,6 +9,8 @@
 
 using Register = std::array<float, 4>; // a vertex shader's constant
 
+constexpr int EffectCapacity = 20; // that the settings may describe
+
 // The position, and the effect's number together with a tenth of the size.
 Register PackLight(const FlareManager::LightPoint& point);
 // The columns of a way from anywhere through the eye onto the screen.

@@ -210,6 +210,8 @@ TEST_F(Lights, KeepTheirHandlesWhenOthersGoOut) {
         EXPECT_EQ(lamps.Points()[handles[i]->index][0], static_cast<float>(i));
         EXPECT_EQ(handles[i]->index < lamps.active, i != 4) << i;
     }
+    lamps.Set(*handles[0], {{}, 1, 1000}); // a typing error in a model's description
+    EXPECT_LT(lamps.Points()[handles[0]->index][3], EffectCapacity);
 }
 
 TEST_F(Lights, RunAlongTheirRow) {
