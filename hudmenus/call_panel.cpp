@@ -46,13 +46,15 @@ CallPanel::Place CallPanel::FindPlace() const {
     }
     const bool hasButtons = ship && ship->ShowsCabin() && ship->GetCabin()->ShowsMenu();
     constexpr float left = 0.03f, beside = 0.29f, head = 0.09f;
+    const bool hasWindow = menu && menu->IsMenuActive();
+    const bool isInStation = game.interiorMenu && game.interiorMenu->GetInterior(); // buttons in the corner
     const float top = hasButtons ? std::max(ship->GetCabin()->GetCallerBottom(), 0.14f) : 0.14f;
     if (IsCovered())
         return {0, 0, 0, 0, left, 0.02f};
     constexpr float belowMessages = 0.11f;
-    if (game.interiorMenu && game.interiorMenu->GetInterior()) // buttons stand in the corner
+    if (isInStation && !hasWindow)
         return {beside - head, belowMessages, head, head * ScreenQuads::Aspect, beside, belowMessages};
-    if (IsPointing(game) && !hasButtons && !(menu && menu->IsMenuActive()))
+    if (IsPointing(game) && !hasButtons && !hasWindow)
         return {0, 0, 0, 0, beside, belowMessages};
     return {left, top - head * ScreenQuads::Aspect, head, head * ScreenQuads::Aspect, left, top};
 }
