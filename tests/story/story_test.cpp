@@ -259,8 +259,9 @@ TEST(Story, HeedsWhereThePlayerIsWhenCruisersTalkAndLeave) {
     EXPECT_EQ(boxes.said, "");
 }
 
-// Also when the mines in her way are shot last.
-TEST(Story, LeavesTheLastOfTheObstinateToThePlayer) {
+// The guards say where to aim, to whoever looks there, and the Resolute leaves the rest of the Obstinate to
+// him, also when the mines in her way are shot last.
+TEST(Story, LetsThePlayerTakeTheObstinateApart) {
     const Boxes boxes;
     PlayTarn([&](Player& player) {
         Reader reader(player);
@@ -269,6 +270,17 @@ TEST(Story, LeavesTheLastOfTheObstinateToThePlayer) {
         reader.StepBy(0.1f);
         reader.Run("scenario.playerShip.godsMode = 1; partsBroken['ForceField'] = true;");
         player.WaitUntil([&] { return reader.IsTrue("partAimedAt == 1"); });
+        const auto lookFromBelow = [&](const char* where) {
+            reader.Run("below = scenario.findObject('Obstinate').orientation[1] * -700;"
+                       "scenario.playerShip.position = scenario.findObject('Obstinate').position + below;"
+                       "turnTo(scenario.playerShip, scenario.playerShip.position " +
+                       std::string(where) + " below);");
+            reader.game.framesToSkip = 130;
+            player.Wait(130);
+            return reader.IsTrue("looksFromBelow > 4");
+        };
+        EXPECT_FALSE(lookFromBelow("+")) << "somebody else is there";
+        EXPECT_TRUE(lookFromBelow("-"));
         reader.Run("deleteAll('Urchin', 4);");
         const auto* const friendly =
             dynamic_cast<const dmStation*>(reader.game.world->FindObject("Resolute"));
