@@ -153,6 +153,7 @@ void RoundBlur::Apply(const ScreenQuad& quad, IDirect3DTexture9& picture, IDirec
         quad.Draw(vertexShader.Get(), pixelShader.Get());
     };
     pass(picture, between, u, 0);
+    SetPictureFilter(D3DTEXF_POINT, 1); // it reads the middles of texels: nothing lies between them
     pass(between, texture, 0, v);
 }
 
