@@ -200,7 +200,7 @@ inline bool StepTowardsFlight(Player& player, int step) {
         player.Press(2 + step % 9); // an answer
         press(Action::AutoMouseMode);
     } else if (game.interiorMenu->GetInterior()) {
-        if (!click(game.interiorMenu->GetSystem(), {"Close", "Take off", "To the ship"}))
+        if (!click(game.interiorMenu->GetSystem(), {"Close", "Take off"}))
             press(Action::AutoMouseMode);
     } else if (game.playerShip->observerType == ShipTarn::FromTower) {
         press(Action::NextViewMode);

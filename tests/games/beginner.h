@@ -460,9 +460,8 @@ private:
                 return Click(*room, person);
         const auto* button = FindControl<N5wButtonWithText>(
             menu, [&](const N5wButtonWithText& one) { return isNamed(std::string(one.GetText())); });
-        for (const char* exit : {"Take off", "To the ship"})
-            if (!button)
-                button = FindButton(menu, exit);
+        if (!button)
+            button = FindButton(menu, "Take off");
         if (button)
             player.Click(*button);
         Wait();

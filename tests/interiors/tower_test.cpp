@@ -65,7 +65,7 @@ TEST(GunTower, IsMannedFromItsCabin) {
                   InjectInput(InputKind::Mouse, 12, 0);
                   player.Press(Player::Space);
                   EXPECT_TRUE(port.GetCurrentRoom()->IsFree());
-                  player.Click(*FindButton(game.interiorMenu->GetSystem(), "To the ship"));
+                  player.Click(*FindButton(game.interiorMenu->GetSystem(), "Take off"));
                   player.WaitUntil([&] { return !game.GetCurrentInterior(); });
                   EXPECT_FALSE(tower.IsManned());
               }),
