@@ -106,6 +106,23 @@ TEST(GraphicsStages, ConstantsLast) {
     EXPECT_EQ(canvas.At(8, 8), 0x123456u);
 }
 
+// Some renderers get the first ones by another way than the others.
+TEST(GraphicsStages, PixelsReadAllTheirConstants) {
+    Canvas canvas;
+    const auto pixelShader =
+        PixelProgram(canvas, "ps_2_0\nmov r0, c15\nadd r0, r0, c16\nadd r0, r0, c200\nmov oC0, r0\n");
+    canvas->SetPixelShader(pixelShader.Get());
+    const float red[4] = {1, 0, 0, 1}, green[4] = {0, 1, 0, 0}, blue[4] = {0, 0, 1, 0}, none[4] = {};
+    canvas->SetPixelShaderConstantF(15, red, 1);
+    canvas->SetPixelShaderConstantF(16, green, 1);
+    canvas->SetPixelShaderConstantF(200, blue, 1);
+    canvas.Draw(SpaceVertex::format, SpaceQuad(white));
+    EXPECT_EQ(canvas.At(8, 8), 0xFFFFFFu);
+    canvas->SetPixelShaderConstantF(15, none, 1);
+    canvas.Draw(SpaceVertex::format, SpaceQuad(white));
+    EXPECT_EQ(canvas.At(8, 8), 0x00FFFFu);
+}
+
 TEST(GraphicsStages, MissingTexturesAndColoursHaveTheirValue) {
     Canvas canvas;
     const auto pixelShader = PixelProgram(canvas, pixelText);
