@@ -120,9 +120,11 @@ bool TaskFlyTo::Sprints(const Course& course, float arrivalRadius) {
     const float room = std::max(std::min(way, ship.altitude - low), 0.0f);
     const float steepness = std::abs(ToWorld(ship.GetOrientation(), {0, 0, 1}).DotWith(ship.GetLocalUp()));
     const float freedom = std::clamp((ship.altitude - hilly) / (high - hilly), steepness, 1.0f);
-    ship.sprintRequest = 1.2f * std::pow(room, 0.75f) * freedom;
-    return ship.sprintRequest >
-           ship.GetEngine(FwdPlanetary).maximum / 4; // or the afterburner would start at the end
+    const float speed = 1.2f * std::pow(room, 0.75f) * freedom;
+    if (speed <= ship.GetEngine(FwdPlanetary).maximum) // which brakes by its own rules
+        return false;
+    ship.sprintRequest = speed;
+    return true;
 }
 
 // Whoever presses against a deck can't turn away from it, and his engines would keep him there.

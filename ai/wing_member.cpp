@@ -148,6 +148,7 @@ void WingMember::ComeAlong(const Ship& to) {
     const float sliding = 60 + 0.1f * to.GetSpeed(), slower = to.GetSpeed() - ship.GetSpeed();
     if (ToWorld(ship.GetOrientation(), {0, 0, 1}).DotWith(ahead) < 0.98f || std::abs(slower) > sliding) {
         TurnToward(ahead);
+        ship.sprintRequest = to.GetSprintSpeed();
         for (const int channel : {FwdPlanetary, FwdOrbital})
             ship.RequestEngine(channel, to.GetEngine(channel).current > ship.GetEngine(channel).current);
         for (const int channel : {RevPlanetary, RevOrbital})
@@ -186,6 +187,7 @@ void WingMember::Hold(const Ship& to, const TVector<double>& point) {
         owner->SetEngineOn(channel, false);
     }
     SetAfterburnerWanted(to.IsAfterburnerOn());
+    ship.sprintRequest = to.GetSprintSpeed();
     ship.SetVelocity(to.GetVelocity());
 }
 

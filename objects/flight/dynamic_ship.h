@@ -96,6 +96,7 @@ public:
     // For a frame: metres per second ahead. Where the orbital engine has no room to work, a task may let it
     // push in bursts, and answers for the way. By hand nobody could.
     float sprintRequest = 0;
+    float GetSprintSpeed() const { return sprintSpeed; }
     void SetLandingMode(bool on) { landingMode = on; } // slows down towards what it lands on
     void SetPlayerProximityBrake(bool on) { playerProximityBrake = on; } // slow ships pass the player slowly
 

@@ -1,3 +1,4 @@
+#include "ai/wing_member.h"
 #include "tests/ai/space.h"
 
 #include <filesystem>
@@ -77,6 +78,41 @@ TEST_P(WaysDown, LeadAlsoFarAside) {
     Ship& ship = AddKind("Kestrel", At(0, 0, 0, Ground + 60'000));
     Order(ship, "'LandOnObject', {'Point' => vector(0,1,0.05)}");
     EXPECT_LT(FlyTo(ship, 1000), 240);
+}
+
+// Or he would fly back and forth there.
+TEST_P(WaysDown, StopBesideWhoeverHangsInTheAir) {
+    for (const int height : {4000, 15'000, 40'000}) {
+        SCOPED_TRACE(height);
+        AddKind("Kestrel", At(0, 0, 30'000, Ground + height));
+        const std::string name = "Kestrel" + std::to_string(count);
+        Ship& ship = AddKind("Mule", At(0, 0, 0, Ground + height));
+        Order(ship, "'FlyToObject', {'Target' => '" + name + "', 'Radius' => 100}");
+        FlyAt(GetParam(), 350, [&] { return ship.GetAI().GetTaskCount() > 0; });
+        EXPECT_EQ(ship.GetAI().GetTaskCount(), 0);
+        game.DeleteAllTasks();
+    }
+}
+
+// One who isn't in his place yet comes along, and then stays beside the leader.
+TEST_P(WaysDown, LeadWholeWings) {
+    const N5mVector place{-45, 0, 0};
+    Ship& leader = AddKind("Kestrel", At(0, 0, 0, Ground + 90'000));
+    const std::string name = "Kestrel" + std::to_string(count);
+    Ship& member = AddKind("Goshawk", At(-45, 0, -800, Ground + 90'000));
+    Order(leader, "'LandOnObject', {'Point' => vector(0,1,0.0005)}");
+    Order(member, "'WingMember', {'Leader' => '" + name + "', 'Place' => vector(-45,0,0), 'Tag' => 1}");
+    const auto& task = static_cast<const WingMember&>(*member.GetAI().GetTask(0));
+    FlyAt(GetParam(), 60, [&] { return !task.IsInPlace(); });
+    EXPECT_GT(leader.altitude, 40'000);
+    double worst = 0;
+    FlyAt(GetParam(), 60, [&] {
+        const N5mVector wanted = ToWorld(leader.GetOrientation(), place);
+        worst = std::max(worst, (member.GetPosition() - leader.GetPosition() - Widen(wanted)).Length());
+        return leader.altitude > 1000;
+    });
+    EXPECT_LT(leader.altitude, 1000);
+    EXPECT_LT(worst, 15);
 }
 
 // He has time to pull up.
