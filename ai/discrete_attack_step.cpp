@@ -131,15 +131,21 @@ void DiscreteAttack::LockMissiles(const Aim& aim) {
     weapons.SetTargetAll(target);
 }
 
-// Some beams take the power from a photon engine that runs.
+// Some beams take the power from a photon engine that runs. Chosen or not, they do it then.
 bool DiscreteAttack::ShootAtEngine() {
     if (!FliesWithOrbitalEngine(*target))
         return false;
     Weapons& weapons = GetShip().GetWeapons();
     bool fired = false;
-    for (int i = 0; i < weapons.Count(); ++i)
-        if (auto* beam = dynamic_cast<AntiPhoton*>(&weapons[i]))
-            fired |= beam->Fire(ShotTarget(target));
+    for (int i = 0; i < weapons.Count(); ++i) {
+        auto* const beam = dynamic_cast<AntiPhoton*>(&weapons[i]);
+        if (!beam)
+            continue;
+        const bool chosen = beam->IsActivated();
+        beam->SetActivated(true);
+        fired |= beam->Fire(ShotTarget(target));
+        beam->SetActivated(chosen);
+    }
     return fired;
 }
 

@@ -83,6 +83,17 @@ TaskFlyTo::Course TaskFlyTo::Head(const TVector<double>& aim, float minimumHeigh
     return {distance, way.clearance, ToWorld(ship.GetOrientation(), {0, 0, 1}).DotWith(way.heading)};
 }
 
+// The least height near an aim that lies lower: who kept above it would hang over his aim for ever.
+float TaskFlyTo::ComeDownTo(const TVector<double>& aim, float minimumHeight) const {
+    constexpr float glide = 4; // metres ahead for each one down
+    TarnLocation* const place = GetShip().game.starSystem.get();
+    const float distance = (aim - GetShip().GetPosition()).ToFloat().Length();
+    if (!place || distance >= glide * minimumHeight)
+        return minimumHeight;
+    const float height = place->SurfaceDistance(aim, nullptr);
+    return height > 0 ? std::min(minimumHeight, height + distance / glide) : minimumHeight;
+}
+
 bool TaskFlyTo::IsWayFree(const N5mVector& offset) {
     const float length = offset.Length();
     if (length <= 0)
@@ -168,7 +179,7 @@ bool TaskFlyTo::SteerToPoint(const TVector<double>& target, const Arrival& arriv
         return true;
     }
 
-    const Course course = Head(aim, arrival.minimumHeight, true);
+    const Course course = Head(aim, ComeDownTo(aim, arrival.minimumHeight), true);
     if (ComesOff())
         return false;
     const bool enRoute = regime != Direct;

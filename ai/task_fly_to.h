@@ -45,6 +45,7 @@ private:
         float ahead = 0;     // the cosine between the nose and the way
     };
     Course Head(const TVector<double>& aim, float minimumHeight, bool keepsOutOfAir);
+    float ComeDownTo(const TVector<double>& aim, float minimumHeight) const;
     void UseOrbital(bool forward, bool brake);
     bool Sprints(const Course& course, float arrivalRadius);
     bool ComesOff();

@@ -3,6 +3,7 @@
 #include "mission/live_objects.h"
 #include "scriptapi/ship_value.h"
 #include "ships/ship.h"
+#include "ships/ship_systems.h"
 #include "weaponry/weapons.h"
 #include "world/world.h"
 
@@ -84,6 +85,12 @@ private:
 
 // ---- What can be read and assigned
 
+// Whoever repairs it switches its weapon on.
+bool IsPortWorking(const Weapon& live, const ShipWeapon& slot) {
+    const auto* const ship = dynamic_cast<const Ship*>(&live.GetOwner());
+    return !ship || ship->IsSystemWorking(FirstWeaponSlot + slot.PortNumber);
+}
+
 struct Property {
     const char* name;
     N5cHandle (*read)(const ShipWeapon& slot, const dmWeaponInfo& info);
@@ -102,7 +109,7 @@ constexpr Property Properties[] = {
      [](ShipWeapon& slot, Weapon* live, const N5cHandle& value) {
          slot.Enabled = value.GetNumber() != 0;
          if (live)
-             live->SetEnabled(slot.Enabled);
+             live->SetEnabled(slot.Enabled && IsPortWorking(*live, slot));
      }},
     {"masked", [](const ShipWeapon& slot, const dmWeaponInfo&) { return ScriptNumber(slot.Masked); },
      [](ShipWeapon& slot, Weapon* live, const N5cHandle& value) {

@@ -25,8 +25,7 @@ void Ship::Decelerate() {
 void Ship::Stop() {
     if (!IsLoaded())
         return;
-    SetVelocity({});
-    SetAngularVelocity({});
+    StandStill();
     for (int channel = 0; channel < EngineChannelCount; ++channel)
         GetEngine(channel).current = 0;
 }

@@ -166,6 +166,13 @@ void DynamicShip::ForgetSpeeds() {
     stallAmount = 0;
 }
 
+void DynamicShip::StandStill() {
+    driftVelocity = accumulatedVelocity = slideVelocity = extraVelocity = {};
+    sprintSpeed = 0;
+    SetVelocity({});
+    SetAngularVelocity({});
+}
+
 // Its pilot would go on with a speed that only a task can handle.
 void DynamicShip::EndSprint() {
     const float held = engines[FwdPlanetary].current + engines[FwdOrbital].current;

@@ -172,6 +172,7 @@ protected:
     float GetPowerDropFactor() const { return powerDropFactor; }
     void StepAfterburner(float time, bool burns);
     void SetEngineStates(float orbital); // the forward one stands in its channel
+    void StandStill();                   // also when it was falling or pushed
     // Which way and how hard a ship rolls to get level: positive is left. Up is given in its own frame.
     float GetLevellingRoll(const N5mVector& up) const;
 

@@ -1,4 +1,5 @@
 #include "tests/ai/space.h"
+#include "weaponry/laser.h"
 #include "weaponry/weapon_kinds.h"
 #include "weaponry/weapons.h"
 #include "world/weapon_info.h"
@@ -102,6 +103,26 @@ TEST_F(Guns, KnowWhereBombsAndTorpedoesComeDown) {
                   [&] { return weapon.GetRocketPose(0, place, size) && place.Length() > Ground; });
             EXPECT_LT((place - *fall).Length(), 400.0 / framesASecond + 20) << "but for its last frame";
         }
+}
+
+// Whatever else they have chosen.
+TEST_F(Guns, TakeThePowerFromWhoeverFliesAwayFast) {
+    Ship& ship = Arm("hunter", "AntiPhoton", "[WeaponPorts]\nPort1Type=Primary\n", Friend, At(0, 0, 0),
+                     "DiscreteAttack");
+    ship.GetWeapons()[0].SetActivated(false);
+    Ship& other = AddPilot("other", At(0, 0, 1000));
+    other.GetDescription()->Hostility = Enemy;
+    for (const bool fast : {false, true}) {
+        bool fired = false;
+        FlyAt(60, 3, [&] {
+            ShipEngine& engine = other.GetEngine(FwdOrbital);
+            engine.current = fast ? engine.maximum / 10 : 0;
+            fired |= ship.GetWeapons()[0].GetState() == Laser::Shining;
+            return !fired;
+        });
+        EXPECT_EQ(fired, fast);
+    }
+    EXPECT_FALSE(ship.GetWeapons()[0].IsActivated());
 }
 
 TEST_F(Guns, TurnToEnemiesAndFireWhenTheyAimAtThem) {

@@ -169,6 +169,24 @@ TEST_P(Harbour, IsNoneWhereShipsLandAnywhere) {
     EXPECT_GT(ToWorld(miner.GetOrientation(), {0, 1, 0}).DotWith(out), 0.95f) << "it stands";
 }
 
+TEST_P(Harbour, IsReachedAlsoOnTheGround) {
+    Plate& plate = Open(std::make_unique<dmPort>(), new Plate(game));
+    plate.SetPosition(At(0, 0, 5000, Ground + 20));
+    solver.AddCollidable(&plate);
+    for (const char* task :
+         {"'LandOnObject', {'Target' => 'harbour', 'Point' => vector(50,0,0), 'Normal' => vector(0,1,0)}",
+          "'FlyToObject', {'Target' => 'harbour', 'Point' => vector(0,150,0), 'Radius' => 100}",
+          "'Fly', {'Point' => vector(0,6000150,5000), 'Radius' => 100}"}) {
+        Ship& guest = AddPilot(task, At(0, 0, 0, Ground + 3000), task);
+        FlyAt(GetParam(), 200, [&] { return guest.GetAI().GetTaskCount() > 0; });
+        EXPECT_EQ(guest.GetAI().GetTaskCount(), 0) << task;
+        EXPECT_LT((guest.GetPosition() - plate.GetPosition()).Length(), 300) << task;
+        EXPECT_EQ(guest.GetDamageRatio(), 0) << task;
+        guest.SetCollidable(nullptr);
+        guest.SetPosition(At(0, 90000, 0));
+    }
+}
+
 TEST_P(Harbour, LetsInOneShipAfterTheOther) {
     Exterior& station = OpenDock();
     const std::vector<Ship*> ships = Send(3, "Dock");

@@ -132,4 +132,13 @@ TEST_P(WaysDown, AreGivenBackToThePlayerSlowly) {
     }
 }
 
+TEST_P(WaysDown, EndWhenTheShipIsStopped) {
+    auto& ship = AddKind<OwnShip>("Kestrel", At(0, 0, 0, Ground + 9000));
+    FlyAt(GetParam(), 10);
+    EXPECT_GT(ship.GetMotion().Length(), 50);
+    ship.Stop();
+    FlyAt(GetParam(), 0.2);
+    EXPECT_LT(ship.GetMotion().Length(), 10);
+}
+
 INSTANTIATE_TEST_SUITE_P(Frames, WaysDown, testing::Values(20, 60, 200));

@@ -128,6 +128,11 @@ TEST_F(Values, OfWeaponsThatFireTogether) {
     EXPECT_EQ(countFiring("add('Gun', 'primary');"), 0);
     EXPECT_EQ(countFiring("primary.attack(vector(0, 0, 0));"), 2);
     EXPECT_EQ(countFiring("stopAttack();"), 0);
+    auto& scout = dynamic_cast<Ship&>(*FindObjectByDescription(*game->world->FindObject("Scout")));
+    scout.SetSystemDamaged(FirstWeaponSlot + scout.GetWeapons()[0].GetSlot()->PortNumber, true);
+    EXPECT_EQ(countFiring("enabled = 1; scenario.findObject('Scout').weapons.primary.attack(vector(0, 0, 0));"),
+              1)
+        << "the other's port is broken";
 }
 
 // A saved game doesn't hold the ship any more.
