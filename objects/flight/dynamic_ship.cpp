@@ -68,6 +68,8 @@ void DynamicShip::InitFromDescription(dmLocationObject* record) {
         return;
     SetVelocity(ship->LinearVelocity);
     SetAngularVelocity(ship->AngularVelocity);
+    if (ship->AI.Count() > 0) // its pilot may have to look for his target first
+        sprintSpeed = std::max(ToBody(GetOrientation(), GetVelocity()).z, 0.0f);
     for (int channel = 0; channel < EngineChannelCount; ++channel) {
         const float fraction = ship->Engines[channel];
         engines[channel].current = fraction > 0 ? std::min(fraction, 1.0f) * engines[channel].maximum : 0;

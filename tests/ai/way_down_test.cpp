@@ -80,6 +80,25 @@ TEST_P(WaysDown, LeadAlsoFarAside) {
     EXPECT_LT(FlyTo(ship, 1000), 240);
 }
 
+// Even if what he flies to comes to life a moment after him.
+TEST_P(WaysDown, GoOnAfterLoading) {
+    AddKind("Mule", At(0, 0, 0, Ground + 1000));
+    Ship& ship = AddKind("Kestrel", At(0, 0, 0, Ground + 60'000));
+    Order(ship, "'FlyToObject', {'Target' => 'Mule1'}");
+    FlyTo(ship, 20'000);
+    dmShip& record = *ship.GetShipRecord();
+    ship.SaveState(record);
+    ship.GetAI().SaveTasks();
+    const float speed = ship.GetSpeed();
+    const TVector<double> position = ship.GetPosition();
+    game.DeleteAllTasks();
+    Ship& loaded = AddShip<Ship>(record);
+    loaded.SetPosition(position);
+    FlyAt(GetParam(), 0.04);
+    EXPECT_GT(speed, 1500);
+    EXPECT_NEAR(loaded.GetSpeed(), speed, speed / 10);
+}
+
 // Or he would fly back and forth there.
 TEST_P(WaysDown, StopBesideWhoeverHangsInTheAir) {
     for (const int height : {4000, 15'000, 40'000}) {
