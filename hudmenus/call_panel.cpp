@@ -131,6 +131,7 @@ void CallPanel::Draw() {
     DrawGround();
     if (game.phone->GetLine() == Client::Line::Connected)
         DrawHead();
+    DevSetDepthTest(0); // effects end with it
     game.font->BeginBatch();
     WriteAll();
     game.font->FlushBatch();

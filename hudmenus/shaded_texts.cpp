@@ -34,6 +34,7 @@ void ShadedTexts::Draw() {
     DevApplyStagePreset(0);
     grounds.Draw(ground.get());
     DevApplyStagePreset(0);
+    DevSetDepthTest(0); // effects end with it
     std::ranges::stable_sort(lines, {}, &Line::font);
     for (std::size_t i = 0; i < lines.size(); ++i) {
         const auto& [x, y, colour, text, font] = lines[i];
@@ -44,4 +45,5 @@ void ShadedTexts::Draw() {
             font->FlushBatch();
     }
     lines.clear();
+    DevSetDepthTest(1);
 }
