@@ -51,7 +51,7 @@ MachineFacts& Machine();
 // takes up to 100 ms there in pages of the usual size. The main thread gets large ones from now on, and gives
 // none back.
 void UseLargePages();
-// It gets some at once, to keep. For the time of a loading screen.
+// It gets some to keep, which a thread makes ready. For the time of a loading screen.
 void KeepMemoryReady();
 
 // The user's documents folder, without a separator at its end.
