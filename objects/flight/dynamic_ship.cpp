@@ -25,6 +25,15 @@ constexpr ShipEngine DefaultEngine(int channel) {
     return engine;
 }
 
+// What flew faster in a record than its engine alone did so with the afterburner.
+float FindAfterburnerLevel(const dmShip& record, float fastest) {
+    const float held = record.Engines[FwdPlanetary] * fastest;
+    constexpr float least = 1; // metres per second
+    if (held < least || record.Engines[FwdOrbital] > 0)
+        return 0;
+    return std::max(record.LinearVelocity.Length() / held - 1, 0.0f);
+}
+
 } // namespace
 
 DynamicShip::DynamicShip(GameScene& game)
@@ -110,8 +119,11 @@ void DynamicShip::InitFromPrototype(LiveObject::Prototype*) {
     GetCollisionPoints() = type->collisionPoints;
     SetDimensions(type->dimensions);
     afterburnerAvailable = true;
-    afterburnerLevel = 0;
     SetupFlightModel();
+    const auto* record = dynamic_cast<const dmShip*>(GetDescription());
+    afterburnerLevel = record ? std::min(FindAfterburnerLevel(*record, engines[FwdPlanetary].maximum),
+                                         GetAfterburnerMaximum())
+                              : 0;
 
     N5mVector filter{1, 1, 1};
     IniGetVector(filter, game.settingsPath, "Ship", "ArcadeFilter");

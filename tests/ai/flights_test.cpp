@@ -114,6 +114,19 @@ TEST_P(Flights, ArriveWhereTheyAreSent) {
     }
 }
 
+TEST_P(Flights, GoOnAsFastAsTheyWereSaved) {
+    Ship& ship = AddPilot("fast", At(0, 0, 0), "'Fly', {'Point' => vector(0,7000000,4500), 'Radius' => 100}");
+    dmShip& record = *ship.GetShipRecord();
+    FlyAt(GetParam(), 8);
+    const float speed = ship.GetSpeed();
+    EXPECT_GT(speed, 1.2f * ship.GetEngine(FwdPlanetary).maximum) << "with its afterburner";
+    ship.SaveState(record);
+    game.DeleteAllTasks();
+    Ship& loaded = AddShip(record);
+    FlyAt(GetParam(), 0.05);
+    EXPECT_NEAR(loaded.GetSpeed(), speed, speed / 10);
+}
+
 TEST_P(Flights, CrashIntoTheGround) {
     Ship& ship = AddPilot("wreck", At(0, 0, 0, Ground + 3000), "'Crash', {}");
     FlyAt(GetParam(), 60, [&] { return !ship.IsExploded(); });
