@@ -75,6 +75,8 @@ void Forest::DrawLayer(const BodyView& view, const std::vector<Seen>& groups, Gr
     const auto perTree = 4 * static_cast<std::ptrdiff_t>(Grove::Quads[layer]);
     drawn.clear();
     for (const Seen& each : groups) {
+        if (each.distance >= reach) // so are all that follow
+            break;
         const std::vector<Grove::Vertex>& own = each.grove->layers[layer];
         const N5mVector beside = each.place - nearest.place;
         for (const std::size_t tree : each.trees) {
