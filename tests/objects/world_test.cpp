@@ -121,6 +121,7 @@ TEST_F(WorldObjects, HaveTheirModels) {
             } else if (type) {
                 record.Model = type->Model;
             }
+            record.typeRecord = nullptr; // a plain object would show its type's model
             BringToLife(record);
             auto* object = dynamic_cast<LiveObject*>(record.events);
             objects->Update(object->GetPosition());
