@@ -60,8 +60,14 @@ void GameApp::CreatePlayerShip() {
         ship->SetEnabled(false);
         ship->GetShipRecord()->GodsMode = 1;
     }
+    // A game that was saved as soon as it was loaded brings the news along.
+    constexpr const char* news = "ShipChanged";
+    if (std::ranges::any_of(vm->PostedEvents(), [](const N5cHandle& waiting) {
+            return waiting.HasMember("type") && waiting.Member("type").GetString().View() == news;
+        }))
+        return;
     const N5cHandle event = N5cHandle::New<N5cTable>();
-    event.Member("type").Set("ShipChanged");
+    event.Member("type").Set(news);
     vm->PostEvent(event);
 }
 

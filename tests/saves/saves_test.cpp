@@ -161,6 +161,13 @@ TEST(Saves, BringEverythingBack) {
                       Pilot pilot(player);
                       pilot.Load(pilot.SaveNamed("Later"));
                       pilot.WaitForGame();
+                      pilot.Game().SaveGame(false, false, "At once", nullptr, SaveAsBinary);
+                      pilot.Load(pilot.SaveNamed("At once"));
+                      pilot.WaitForGame();
+                      const auto isNewShip = [](const N5cHandle& event) {
+                          return event.Member("type").GetString().View() == "ShipChanged";
+                      };
+                      EXPECT_EQ(std::ranges::count_if(pilot.Game().vm->PostedEvents(), isNewShip), 1);
                       EXPECT_LT((pilot.Ship().GetPosition() - place).Length(), 0.01);
                       pilot.Game().vm->Update(); // scripts hear that the ship is a new one
                       pilot.Game().SaveGame(false, false, "Again", nullptr, SaveAsBinary);
