@@ -96,10 +96,16 @@ TaskRacing::Rails TaskRacing::FindRails() const {
     const N5mVector side = Cross(rails.ahead, (rails.point - course.GetPosition()).ToFloat());
     rails.up = side.LengthSquared() > 0 ? WithLength(side, 1) : ToWorld(frame, {0, 1, 0});
     rails.right = Cross(rails.ahead, rails.up);
-    constexpr double bends = 1.5; // how much longer the curve is than the way from flag to flag
-    for (std::size_t i = 0; i < count; ++i)
-        rails.length += bends * (flags[(i + 1) % count].position - flags[i].position).Length();
     return rails;
+}
+
+static double GetLength(const Track& course) {
+    constexpr double bends = 1.5; // how much longer the curve is than the way from flag to flag
+    const auto& flags = course.GetCourse().flags;
+    double length = 0;
+    for (std::size_t i = 0; i < flags.size(); ++i)
+        length += bends * (flags[(i + 1) % flags.size()].position - flags[i].position).Length();
+    return length;
 }
 
 // A race is most exciting when nobody is far from the player.
@@ -157,15 +163,16 @@ void TaskRacing::Avoid(const Rails& rails, float wanted, float time) {
     }
 }
 
-void TaskRacing::PlaceShip(const Rails& rails) const {
+void TaskRacing::PlaceShip(const Rails& rails, float time) const {
     Ship& ship = GetShip();
     ship.SetPosition(rails.point + Widen(GetRingPoint(rails.up, rails.right, angle)));
     const N5mVector nose = ToWorld(ship.GetOrientation(), {0, 0, 1}), axis = Cross(nose, rails.ahead);
     if (axis.LengthSquared() > 0) {
         const float aside = std::acos(std::clamp(0.999f * nose.DotWith(rails.ahead), -1.0f, 1.0f));
+        constexpr float turning = 60; // for each second, the faster the more is left
+        const float left = aside / (1 + turning * aside * time);
         N5mQuaternion turned = ship.GetOrientation();
-        turned.MultiplyInPlace(
-            N5mQuaternion().SetAxisAngle(WithLength(axis, 1), std::min(aside * aside, aside)));
+        turned.MultiplyInPlace(N5mQuaternion().SetAxisAngle(WithLength(axis, 1), aside - left));
         ship.SetOrientation(turned);
     }
     ship.SetPhysicsEnabled(false); // the engines would take it off its rails: they only burn
@@ -184,17 +191,18 @@ bool TaskRacing::Step() {
     const float time = GetShip().game.clock.frameTime, wanted = GetWantedSpeed(*course);
     if (speed < 0)
         speed = wanted;
+    if (const double length = GetLength(*course); length > 0)
+        position += static_cast<double>(speed * time) / length;
+    if (position >= 1 && !looped) {
+        status = Completed;
+        return false;
+    }
+    position -= std::floor(position);
     const Rails rails = FindRails();
     constexpr float slide = 0.5f; // radians per second
     angle += std::clamp(std::remainder(wantedAngle - angle, FullCircle), -slide * time, slide * time);
     Avoid(rails, wanted, time);
-    PlaceShip(rails);
-    if (rails.length > 0)
-        position += static_cast<double>(speed * time) / rails.length;
-    if (position >= 1 && !looped)
-        status = Completed;
-    else
-        position -= std::floor(position);
+    PlaceShip(rails, time);
     return false;
 }
 

@@ -41,14 +41,13 @@ private:
     struct Rails {
         TVector<double> point;
         N5mVector ahead, up, right;
-        double length = 0; // of a whole round, metres
     };
     Rails FindRails() const;
 
     float GetWantedSpeed(const Track& track) const;
     bool IsFree(const Rails& rails, float angle) const;
     void Avoid(const Rails& rails, float wanted, float time);
-    void PlaceShip(const Rails& rails) const;
+    void PlaceShip(const Rails& rails, float time) const;
 
     ObjectRefEx track;
     double position = 0;

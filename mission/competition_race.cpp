@@ -11,6 +11,8 @@
 #include "world/ship.h"
 
 #include <algorithm>
+#include <functional>
+#include <map>
 
 namespace {
 
@@ -71,18 +73,39 @@ void CompetitionRace::Start(Ship& ship, int newLaps) {
 void CompetitionRace::Update(float time) {
     if (record && record->StartWindow > 0 && (record->StartWindow -= time) <= 0 && GetTrack())
         GetTrack()->SetFlagColour(0, Track::Red);
+    if (!record || !GetTrack())
+        return QualificationRace::Update(time);
+    // Several may come through in one frame: whoever has been there for longer was first.
+    std::multimap<float, Competitor*, std::greater<>> order;
+    for (Competitor& competitor : competitors)
+        if (const Ship* ship = FindShip(competitor.record))
+            order.emplace(GetTimeInFinish(*ship), &competitor);
+    const int nextPlace = record->NextPlace;
+    const Ship* const player = GetPacemaker();
+    const auto behindHim = player ? order.lower_bound(GetTimeInFinish(*player)) : order.begin();
+    for (auto next = order.begin(); next != behindHim; ++next)
+        Step(*next->second);
     QualificationRace::Update(time);
-    if (!IsFinished())
-        for (Competitor& competitor : competitors)
-            Step(competitor);
+    for (auto next = behindHim; next != order.end(); ++next)
+        Step(*next->second);
+    if (record->NextPlace != nextPlace && AreAllThrough() && !std::exchange(record->LostPosted, true))
+        Post("RaceLost");
 }
 
-// For the player a flag begins at its edge, and so it does for others: else he would overtake them there.
-bool CompetitionRace::IsThrough(const Ship& ship, double trackPosition) const {
+bool CompetitionRace::AreAllThrough() const {
+    return std::ranges::none_of(competitors, [&](const Competitor& competitor) {
+        const dmRaceStanding& standing = GetStanding(competitor);
+        return standing.Started && standing.Place == 0 && FindShip(competitor.record);
+    });
+}
+
+// Seconds; below 0 on the way there. For the player a flag begins at its edge, and so it does for others:
+// else he would overtake them there.
+float CompetitionRace::GetTimeInFinish(const Ship& ship) const {
     const Track& track = *GetTrack();
     const std::size_t finish = track.GetFlagCount() - 1;
     const auto away = static_cast<float>((track.GetFlagPosition(finish) - ship.GetPosition()).Length());
-    return trackPosition > 1 || (trackPosition > 0.5 && away < track.GetCourse().flags[finish].radius);
+    return (track.GetCourse().flags[finish].radius - away) / std::max(ship.GetSpeed(), 1.0f);
 }
 
 // Whoever is through has his place, and whoever waits at the start is behind all others.
@@ -111,7 +134,8 @@ void CompetitionRace::Step(Competitor& competitor) {
         return;
     dmRaceStanding& standing = GetStanding(competitor);
     const double now = task->GetTrackPosition(), before = std::exchange(competitor.trackPosition, now);
-    const bool isThrough = IsThrough(*ship, now), wasThrough = std::exchange(competitor.isThrough, isThrough);
+    const bool isThrough = now > 1 || (now > 0.5 && GetTimeInFinish(*ship) > 0);
+    const bool wasThrough = std::exchange(competitor.isThrough, isThrough);
     if (before > 1 && now < 1 && IsRunning() && record->StartWindow > 0 && standing.Laps == 0) {
         standing.Started = true;
         Post("ShipStarted", {{"ship", MakeObjectValue(competitor.record.Get())}});
@@ -142,11 +166,6 @@ void CompetitionRace::FinishLap(Competitor& competitor, TaskRacing& task) {
     standing.Position = task.GetPosition();
     task.status = AIShipTask::Completed;
     Post("ShipFinished", {{"ship", ship}, {"place", ScriptNumber(standing.Place)}});
-    const bool isOver = std::ranges::none_of(competitors, [&](const Competitor& other) {
-        return GetStanding(other).Started && GetStanding(other).Place == 0 && FindShip(other.record);
-    });
-    if (isOver && !std::exchange(record->LostPosted, true))
-        Post("RaceLost");
 }
 
 // One that he has is kept: a saved game brings it back.

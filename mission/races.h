@@ -90,7 +90,8 @@ private:
         return record->Standings[competitor.standing];
     }
     void Step(Competitor& competitor);
-    bool IsThrough(const Ship& ship, double trackPosition) const;
+    float GetTimeInFinish(const Ship& ship) const;
+    bool AreAllThrough() const;
     void GiveRacingTask(Competitor& competitor, Ship& ship) const;
     void FinishLap(Competitor& competitor, TaskRacing& task);
     float ChooseSpeed() const;

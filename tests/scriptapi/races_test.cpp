@@ -143,6 +143,31 @@ TEST_F(Races, GivePlacesToAll) {
     EXPECT_NE(Get("log").find("ShipFinished#1B RaceLost"), std::string::npos) << Get("log");
 }
 
+// A frame may be long enough for several to come through.
+TEST_F(Races, AreWonByWhoWasAtTheFinishFirst) {
+    Run("a = scenario.createShip('Fighter', 'Terna', 'friend', 1, 0, vector(0, 0, 15000), 'A');"
+        "r = scenario.race('competition', t); r.addShip(a);");
+    Pass(0.2);
+    const std::pair<const char*, const char*> cases[] = {{"299.999", "ShipFinished#1A Finished#2 "},
+                                                         {"200", "Finished#1 ShipFinished#2A "}};
+    for (const auto& [away, expected] : cases) {
+        Run("log = ''; r.start(me); me.position = t.track_points[0];");
+        Pass(0.1);
+        Run("a.trackSpeed = 500; me.position = t.track_points[1];");
+        Pass(0.1);
+        Run("me.position = t.track_points[2] + vector(0, 0, 20000);");
+        const auto isComing = [&] {
+            return Get("log").find("ShipStarted") != std::string::npos &&
+                   std::stod(Get("(a.position - t.track_points[2]).length")) < 303;
+        };
+        for (int i = 0; i < 20000 && !isComing(); ++i)
+            Pass(0.004, 0.005f);
+        Run(std::string("log = ''; me.position = t.track_points[2] + vector(0, 0, ") + away + ");");
+        Pass(0.04);
+        EXPECT_NE(Get("log").find(expected), std::string::npos) << away << ": " << Get("log");
+    }
+}
+
 TEST_F(Races, GoOnAfterALoadAndAReturn) {
     Run("a = scenario.createShip('Fighter', 'Terna', 'friend', 1, 0, vector(0, 0, 15000), 'A');"
         "var storable r = scenario.race('competition', t); var storable q = scenario.race('qualification', "
