@@ -63,7 +63,7 @@ bool ChoosesWeapons(const Call& call) {
     return HasShip(call) && !(call.Ship().observerType == ShipTarn::FromShip &&
                               !call.Ship().IsCockpitView() && call.Ship().behaviour == Views::HorizonOrbit);
 }
-bool HasPhone(const Call& call) { return call.game.phone && !IsInRoom(call.game); }
+bool HasPhone(const Call& call) { return call.game.phone != nullptr; }
 bool HasHud(const Call& call) { return call.game.hud != nullptr; }
 
 bool IsOutside(const Call& call) { return HasShip(call) && !IsInRoom(call.game) && !call.game.IsCutScene(); }
@@ -274,8 +274,11 @@ void SelectByMouse(const Call& call) {
     ship.SelectByCursor();
 }
 
-// Picks up, goes on, gives up. With nobody on the line it shows whom one can call.
+// Picks up, goes on (also with who stands there), gives up. With nobody on the line it shows whom one can
+// call.
 void UsePhone(const Call& call) {
+    if (IsInRoom(call.game))
+        return call.game.GetCurrentInterior()->GetCurrentRoom()->talk.PassLine();
     PlayerClient& phone = *call.game.phone;
     HudMenu* const menu = call.game.hud ? call.game.hud->menu.get() : nullptr;
     if (phone.HasJustEnded()) // he wanted to hear the next line

@@ -182,6 +182,9 @@ int InteriorMenu::TakeInput(std::uint32_t type, std::int32_t index, float value)
     if (!interior) // until the first picture of a room
         return isKey ? giveToGame() : 0;
     constexpr std::uint32_t left = 0, right = 1;
+    InteriorRoom* const room = interior->GetCurrentRoom();
+    if (type == MousePressed + left && room && !HasOpenWindow())
+        room->talk.PassLine(); // wherever he clicks
     if ((type == MousePressed + left || type == MousePressed + right) && !FindWindowAtCursor())
         roomHasMouse = true;
 
@@ -192,7 +195,6 @@ int InteriorMenu::TakeInput(std::uint32_t type, std::int32_t index, float value)
         return 0;
     }
 
-    InteriorRoom* const room = interior->GetCurrentRoom();
     const bool isFree = !room || room->IsFree();
     if (room && (roomHasMouse || !isFree || (isKey && room->talk.IsTalking())))
         room->OnInput(type, index, value);

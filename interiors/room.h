@@ -97,7 +97,8 @@ private:
     DWORD Pick(); // gives the number of what is under the cursor, or 0
     void PointAt(DWORD number);
     DWORD GetFirstObjectNumber() const;
-    void ShowName(const Character& character) const;
+    void NameWanted() const;
+    void WriteName(const Character& character, float x, float y, DWORD colour) const; // parts of the screen
     void Choose(DWORD number);
     void GoTo(DWORD number);
 

@@ -8,10 +8,13 @@
 #include "interiors/interior.h"
 #include "interiors/interior_menu.h"
 #include "interiors/room.h"
+#include "mission/mission.h"
+#include "objects/scenario.h"
 #include "people/character.h"
 #include "world/interior.h"
 
 #include <algorithm>
+#include <cctype>
 
 // The picture of a room, and what is under the cursor in it.
 
@@ -181,6 +184,26 @@ DWORD InteriorRoom::Pick() {
     });
 }
 
+namespace {
+
+std::string GetWholeName(const Character& character) {
+    return std::string(character.persona.firstName + " " + character.persona.lastName);
+}
+
+// Named in what is still to be done.
+bool IsWanted(const Character& character, const Scenario* scenario) {
+    const Mission* const mission = scenario ? scenario->GetMission() : nullptr;
+    const std::string name(character.persona.firstName);
+    return mission && !name.empty() && std::ranges::any_of(mission->goals, [&](const MissionTask& goal) {
+               const std::string text = " " + std::string(goal.text) + " ";
+               const std::size_t at = text.find(" " + name);
+               return goal.visible && goal.state == MissionTask::Active && at != text.npos &&
+                      !std::isalpha(static_cast<unsigned char>(text[at + 1 + name.size()]));
+           });
+}
+
+} // namespace
+
 void InteriorRoom::PointAt(DWORD number) {
     const DWORD first = GetFirstObjectNumber();
     const bool isPerson = number > 0 && number < first, isObject = number >= first;
@@ -189,21 +212,40 @@ void InteriorRoom::PointAt(DWORD number) {
         game.interiorMenu->SetCursorLook(isTalker   ? InteriorMenu::CursorLook::Talk
                                          : isObject ? InteriorMenu::CursorLook::Use
                                                     : InteriorMenu::CursorLook::Normal);
-    if (isPerson)
-        ShowName(people[number - 1].character);
+    NameWanted();
+    if (isPerson) {
+        constexpr float besideCursor = 0.03f;
+        const N5wPoint cursor = N5wGetCursorPos();
+        WriteName(people[number - 1].character, cursor.x * 0.01f + besideCursor,
+                  cursor.y * 0.01f + besideCursor, 0xFFFFFFFF);
+    }
     camera.PointAt(isTalker || isObject);
     if (camera.TakeClick() && (isTalker || isObject))
         Choose(number);
 }
 
-void InteriorRoom::ShowName(const Character& character) const {
+// Over the heads of those of whom the tasks speak.
+void InteriorRoom::NameWanted() const {
+    constexpr float overHead = 0.2f; // metres
+    constexpr DWORD colour = DevMakeColor(130, 240, 250, 255);
+    const N5mMatrix view = GetViewMatrix(), projection = GetProjection();
+    for (std::size_t i = 0; i < people.GetCount(); ++i) {
+        const Character& character = people[i].character;
+        N5mVector seen = people[i].GetHead() + N5mVector{0, 0, overHead};
+        seen.TransformPointSelf(view);
+        if (!game.font || seen.z <= 0 || !character.HasDialog() || !IsWanted(character, game.scenario.get()))
+            continue;
+        const float width = game.font->GetTextWidth(GetWholeName(character));
+        WriteName(character, 0.5f + 0.5f * seen.x * projection.x.x / seen.z - width / 2,
+                  0.5f - 0.5f * seen.y * projection.y.y / seen.z, colour);
+    }
+}
+
+void InteriorRoom::WriteName(const Character& character, float x, float y, DWORD colour) const {
     if (!game.font)
         return;
-    const N5wPoint cursor = N5wGetCursorPos();
-    constexpr float besideCursor = 0.03f;
     DevApplyStagePreset(0);
-    game.font->DrawText(cursor.x * 0.01f + besideCursor, cursor.y * 0.01f + besideCursor, 0xFFFFFFFF,
-                        (character.persona.firstName + " " + character.persona.lastName).View());
+    game.font->DrawText(x, y, colour, GetWholeName(character));
 }
 
 namespace {

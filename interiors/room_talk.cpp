@@ -64,6 +64,15 @@ void RoomTalk::SelectAnswer(int index) {
     dialog->SelectAnswer(index);
 }
 
+void RoomTalk::PassLine() {
+    Dialog* const dialog = room.GetStoryPeople() ? room.GetStoryPeople()->FindDialog() : nullptr;
+    if (!dialog || !dialog->MayBeInterrupted() || window.TurnPage())
+        return;
+    if (phrase)
+        EndPhrase();
+    dialog->PassLine();
+}
+
 // A choice is the first answer, unless there was no time to read it.
 void RoomTalk::Skip() {
     constexpr float readingTime = 0.5f; // seconds

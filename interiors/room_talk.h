@@ -20,6 +20,7 @@ public:
     bool IsTalking() const { return partner != nullptr; }
     void TakeDigit(int digit); // from 1 on: chooses the answer that it stands for
     void ChooseAnswer();       // the one that was clicked
+    void PassLine();           // on to its next page, or to what is said next
     void Skip();               // to the next choice
     bool IsCameraMoving() const { return camera.IsMoving(); }
     std::optional<float> GetSpeakerDistance() const; // metres from the eye to who was looked at last

@@ -11,8 +11,10 @@
 #include "player/ship_tarn.h"
 #include "ships/ship_systems.h"
 #include "ships/ship_type.h"
+#include "weaponry/weapon_kinds.h"
 #include "world/interior.h"
 #include "world/ship.h"
+#include "world/weapon_info.h"
 #include "world/world.h"
 
 #include <algorithm>
@@ -214,6 +216,7 @@ void ShopWindow::ShowSelection() {
     if (!type)
         return description->SetText("");
     description->SetText(game.actionBindings->NameInputs(std::string(type->Description)) + "\n \n" +
+                         DescribeWeapon(*type) +
                          DescribePrice(*type, row == owned.GetSelected(), row->count));
 }
 
@@ -223,6 +226,19 @@ void ShopWindow::ShowRepairPrice(std::uint32_t price) const {
     repair->SetText(price > 0 ? FillIn(Localise("hud_shop_repair_price"), std::to_string(price))
                               : Localise("hud_shop_repair"));
     repair->SetStateBit(N5wgWindow::Disabled, price == 0);
+}
+
+// Guns are compared by what they do in a second, rockets are counted, and bombs fall.
+std::string ShopWindow::DescribeWeapon(const dmEquipmentInfo& type) {
+    const auto* const weapon = dynamic_cast<const dmWeaponInfo*>(&type);
+    if (!weapon || weapon->DamageFactor <= 0)
+        return "";
+    const auto write = [](const char* text, float number) {
+        return FillIn(Localise(text), std::to_string(std::lround(number))) + "\n";
+    };
+    return (weapon->PortType == "Primary" ? write("hud_shop_gun_damage", GetDamagePerSecond(*weapon))
+                                          : write("hud_shop_rocket_damage", weapon->DamageFactor)) +
+           (weapon->TargetType != dmWeaponInfo::Ground ? write("hud_shop_range", weapon->MaxLength) : "");
 }
 
 // Who buys a ship gives his own for it.

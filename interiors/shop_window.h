@@ -52,6 +52,7 @@ private:
     void FillShelves(const Trade& trade);
     void ShowSelection();
     void ShowRepairPrice(std::uint32_t price) const;
+    static std::string DescribeWeapon(const dmEquipmentInfo& type); // nothing for other things
     std::string DescribePrice(const dmEquipmentInfo& type, bool isOwned, int count) const;
     void Deal(bool buys);
     bool AsksFirst(const N5String& name, bool buys);

@@ -64,6 +64,11 @@ void TalkWindow::ShowText(const N5String& text, float seconds) {
     Update(0);
 }
 
+bool TalkWindow::TurnPage() {
+    untilPage = 0;
+    return !pages.empty();
+}
+
 void TalkWindow::Update(float time) {
     if (hasNewAnswers) // all of them are there now
         ShowAnswers();

@@ -31,6 +31,7 @@ public:
     // Parts between "|", and what the window has no room for, come one after the other, in so many seconds
     // all together.
     void ShowText(const N5String& text, float seconds);
+    bool TurnPage(); // at once; false after the last one
     void ClearAnswers();
     void AddAnswer(const N5String& text);
     int GetChosenAnswer() const; // -1: none

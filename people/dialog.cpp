@@ -155,6 +155,11 @@ void Dialog::OnLineOver(float readingTime) {
         state = Deciding;
 }
 
+void Dialog::PassLine() {
+    if (state == Listening)
+        state = Deciding;
+}
+
 void Dialog::Skip() {
     if (state == Choosing)
         return;

@@ -22,8 +22,9 @@ public:
     // The line is over, whatever ended it; nothing when none is waiting for that. The player may still have
     // to read what was said instead of it.
     void OnLineOver(float readingTime = 0);
-    void Skip(); // on to the next choice
-    void End();  // hangs up
+    void PassLine(); // it has been read
+    void Skip();     // on to the next choice
+    void End();      // hangs up
 
     bool IsOver() const { return isOver; }
     bool IsOf(const Character& other) const { return character == &other; }

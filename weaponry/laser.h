@@ -11,6 +11,7 @@ class Collidable;
 class Laser : public Weapon {
 public:
     enum State { Idle, Waiting, Shining, WithoutGoal, WithoutEnergy };
+    static constexpr float ShineShare = 0.5f; // of the reload time, which begins when the beam ends
 
     void Load(ShipWeapon& slot, const dmWeaponInfo& type, bool sounds) override;
     bool Fire(const ShotTarget& target) override;
@@ -28,7 +29,7 @@ protected:
     virtual bool PickGoal() { return true; }
     virtual void OnShine(const TVector<double>& /*muzzle*/, const N5mVector& /*direction*/,
                          float /*length*/) {}
-    virtual float GetShineTime() const { return pack.GetReloadTime() / 2; }
+    virtual float GetShineTime() const { return pack.GetReloadTime() * ShineShare; }
     virtual bool TurnsWithOwner() const { return true; }               // else it stays where it was fired to
     virtual float GetHitStrength(float /*length*/) const { return 1; } // of what the beam hits so far away
     virtual TVector<double> GetFlashPlace() const { return GetMuzzle(); } // of the light on the owner

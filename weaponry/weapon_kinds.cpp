@@ -6,6 +6,7 @@
 #include "weaponry/rockets.h"
 #include "weaponry/shots.h"
 
+#include <algorithm>
 #include <vector>
 
 namespace {
@@ -45,4 +46,13 @@ std::unique_ptr<Weapon> CreateWeapon(std::string_view kindName) {
         if (name.CompareCString(kind.name) == 0)
             return kind.create();
     return nullptr;
+}
+
+float GetDamagePerSecond(const dmWeaponInfo& type) {
+    const std::unique_ptr<Weapon> weapon = CreateWeapon(type.SubType.View());
+    const float shine = dynamic_cast<const Laser*>(weapon.get()) ? Laser::ShineShare * type.ReloadTime : 0;
+    const auto size = static_cast<float>(std::max(type.PackSize, 1));
+    const float pause = type.PackReload > 0 ? type.PackReload : type.ReloadTime;
+    const float time = (size - 1) * type.ReloadTime + pause + size * shine;
+    return time > 0 ? size * type.DamageFactor / time : 0;
 }

@@ -14,5 +14,8 @@ struct WeaponKind {
 
 std::unique_ptr<Weapon> CreateWeapon(std::string_view kindName); // null for an unknown name
 
+// Of who holds the trigger and always hits.
+float GetDamagePerSecond(const dmWeaponInfo& type);
+
 // One more, that stays until the program ends, for tests.
 void RegisterWeaponKind(const WeaponKind& kind);

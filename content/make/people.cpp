@@ -28,6 +28,7 @@ enum Bone : int {
     EyeL,
     EyeR,
     Lids, // the upper ones, which turn about the middle of both eyes
+    MouthInside,
     BoneCount
 };
 constexpr N5mVector Eye{0.031f, 0.0725f, 1.634f}; // the right one
@@ -49,9 +50,10 @@ constexpr struct {
     {"EyeL", Head, {-Eye.x, Eye.y, Eye.z}},
     {"EyeR", Head, Eye},
     {"Lids", Head, {0, Eye.y, Eye.z}},
+    {"MouthInside", Head, {0, 0.094f, 1.558f}},
 };
 static_assert(std::size(Bones) == BoneCount);
-constexpr bool IsMovedByAnimations(int bone) { return bone != Mouth && bone != Jaw; }
+constexpr bool IsMovedByAnimations(int bone) { return bone != Mouth && bone != MouthInside && bone != Jaw; }
 
 N5mVector PlaceInParent(int bone) {
     return Bones[bone].parent < 0 ? Bones[bone].place : Bones[bone].place - Bones[Bones[bone].parent].place;
@@ -384,11 +386,37 @@ void AddEye(float side, Surface& skin, Surface& hair, Surface& white, Surface& i
         {Head, Limb(brow(0.032f, 0.0865f, 1.6625f), brow(0.048f, 0.077f, 1.658f), 0.0034f, 0.0018f, 8)});
 }
 
+constexpr N5mVector Lips{0.023f, 0.009f, 0.0045f}; // half of both, closed
+constexpr N5mVector LipEdge{0.006f, 0, 0.004f};    // as much of them is left beside an open mouth
+
+// Nobody here is unfriendly: the corners are a little higher than the middle.
+Shape Smile(Shape mouth, float higher) {
+    for (Triangle& triangle : mouth.triangles)
+        for (Corner& corner : triangle)
+            corner.position.z += higher * std::pow(corner.position.x / Lips.x, 2.0f);
+    return mouth;
+}
+
+// What is dark between the lips: a line until they open. It lies on them, bent as they are.
+Shape MakeMouthInside() {
+    constexpr float over = 0.0007f;
+    const N5mVector size = Lips - LipEdge;
+    Shape inside = Turn({{0, 1}, {0.01f, 0.75f}, {0.02f, 0.45f}, {0.03f, 0.01f}}, 20).Turned('x', -90);
+    for (Triangle& triangle : inside.triangles)
+        for (auto& [place, u, v] : triangle) {
+            const float x = place.x * size.x / Lips.x;
+            place = Bones[MouthInside].place +
+                    N5mVector{place.x * size.x, over + Lips.y * std::sqrt(1 - x * x), place.z * size.z};
+        }
+    return Smile(inside, 0.00026f); // it grows six times as much as the lips when they open
+}
+
 std::vector<Surface> MakeBody(const Look& look) {
     const float w = look.width;
     Surface hair{look.hair, {}}, skin{look.skin, {}}, jacket{look.jacket, {}}, trousers{look.trousers, {}},
         boots{{30, 28, 30, 130}, {}}, white{{236, 234, 228, 200}, {}}, iris{look.iris, {}},
-        lips{look.lips, {}}, drink{look.drink, {}}, glass{{172, 194, 202, 240}, {}};
+        lips{look.lips, {}}, inside{{52, 18, 20, 20}, {}}, drink{look.drink, {}},
+        glass{{172, 194, 202, 240}, {}};
 
     // Halves of widths from the hips to the neck, and how far the body goes forward and back there.
     jacket.pieces.push_back({Chest, Body({{0.9f, 0.165f * w, 0.105f * w, 0.11f * w},
@@ -421,7 +449,8 @@ std::vector<Surface> MakeBody(const Look& look) {
     }
     if (look.drink.a > 0)
         AddGlass(drink, glass);
-    lips.pieces.push_back({Mouth, Ball(Bones[Mouth].place, {0.023f, 0.009f, 0.0045f}, 12)});
+    lips.pieces.push_back({Mouth, Smile(Ball(Bones[Mouth].place, Lips, 12), 0.0016f)});
+    inside.pieces.push_back({MouthInside, MakeMouthInside()});
 
     if (look.cut != Look::Bald)
         hair.pieces.push_back({Head, Ball({0, -0.034f, 1.695f}, {0.086f, 0.1185f, 0.085f}, 30)});
@@ -436,7 +465,8 @@ std::vector<Surface> MakeBody(const Look& look) {
             hair.pieces.push_back({Head, Limb({side * 0.004f, 0.096f, 1.5775f},
                                               {side * 0.027f, 0.087f, 1.5705f}, 0.0062f, 0.0035f, 8)});
     }
-    return {hair, skin, jacket, trousers, boots, white, iris, lips, drink, glass}; // the hair comes first
+    return {hair, skin, jacket, trousers, boots, white,
+            iris, lips, inside, drink,    glass}; // the hair comes first
 }
 
 // Where a piece lies in the picture of the face: no two places of it may lie on each other.
@@ -455,18 +485,16 @@ std::vector<Patch> MakeFace() {
                              {1.748f, 0.03f, 0.03f, 0.04f}},
                             1, 22, 3);
     const Shape neck = Limb({0, -0.012f, 1.44f}, {0, -0.005f, 1.56f}, 0.05f, 0.048f);
-    const Shape nose = Body({{1.5855f, 0.006f, 0.099f, -0.07f},
-                             {1.5885f, 0.0125f, 0.1065f, -0.07f},
-                             {1.595f, 0.0145f, 0.113f, -0.07f},
-                             {1.603f, 0.012f, 0.115f, -0.07f},
-                             {1.62f, 0.009f, 0.1055f, -0.07f},
-                             {1.638f, 0.009f, 0.0965f, -0.07f},
-                             {1.655f, 0.011f, 0.087f, -0.07f}},
-                            1, 16, 3);
+    const Shape bridge = Limb({0, 0.083f, 1.65f}, {0, 0.1f, 1.604f}, 0.0062f, 0.009f, 14);
+    const Shape tip = Ball({0, 0.1f, 1.6f}, {0.0115f, 0.0125f, 0.0105f});
+    const auto nostril = [](float x) { return Ball({x, 0.093f, 1.597f}, {0.0068f, 0.01f, 0.0068f}, 10); };
     const auto ear = [](float x) { return Ball({x, -0.005f, 1.625f}, {0.01f, 0.018f, 0.028f}, 10); };
     return {{head, 0.01f, 0.26f, 0.72f, 0.73f},
             {neck, 0.01f, 0.01f, 0.72f, 0.23f},
-            {nose, 0.75f, 0.01f, 0.24f, 0.31f},
+            {bridge, 0.75f, 0.01f, 0.24f, 0.13f},
+            {tip, 0.75f, 0.15f, 0.24f, 0.09f},
+            {nostril(-0.0085f), 0.75f, 0.25f, 0.115f, 0.07f},
+            {nostril(0.0085f), 0.875f, 0.25f, 0.115f, 0.07f},
             {ear(-0.076f), 0.75f, 0.34f, 0.24f, 0.31f},
             {ear(0.076f), 0.75f, 0.67f, 0.24f, 0.31f}};
 }
@@ -813,22 +841,30 @@ std::string WriteMovement(const Movement& movement) {
     return text;
 }
 
-// ---- The shapes of a mouth: its width and height, times the usual ones
+// ---- The shapes of a mouth: the width and height of its lips, times the usual ones
 
 constexpr struct {
     const char* name;
     float width, height;
-} Shapes[] = {{"sl", 1, 1},      {"a", 1, 4},        {"e", 1.15f, 2.4f}, {"i", 1.2f, 1.7f},
-              {"o", 0.7f, 3.6f}, {"u", 0.55f, 2.4f}, {"y", 0.8f, 1.9f}};
+} Shapes[] = {{"sl", 1, 1},       {"a", 1, 2.9f},     {"e", 1.1f, 2},   {"i", 1.15f, 1.6f},
+              {"o", 0.75f, 2.7f}, {"u", 0.62f, 1.9f}, {"y", 0.8f, 1.7f}};
 
 std::string WriteMouth() {
     std::string text = "{ MLIB library\n 0 face\n " + std::to_string(std::size(Shapes)) + "\n";
-    const N5mVector place = PlaceInParent(Mouth);
     for (const auto& [name, width, height] : Shapes) {
-        text += std::string("{ MFRM shape\n ") + name + "\n 1\n Mouth";
-        for (const float part : {place.x, place.y, place.z, 0.0f, 0.0f, 0.0f, 1.0f, width, 1.0f, height})
-            text += Number(part);
-        text += "\n}\n";
+        text += std::string("{ MFRM shape\n ") + name + "\n 2\n";
+        const float down = (height - 1) * Lips.z * 0.4f; // the lower jaw opens it
+        const auto write = [&](Bone bone, float wide, float high) {
+            const N5mVector place = PlaceInParent(bone) - N5mVector{0, 0, down};
+            text += std::string(" ") + Bones[bone].name;
+            for (const float part : {place.x, place.y, place.z, 0.0f, 0.0f, 0.0f, 1.0f, wide, 1.0f, high})
+                text += Number(part);
+            text += "\n";
+        };
+        write(Mouth, width, height);
+        write(MouthInside, (width * Lips.x - LipEdge.x) / (Lips.x - LipEdge.x),
+              (height * Lips.z - LipEdge.z) / (Lips.z - LipEdge.z));
+        text += "}\n";
     }
     return text + "}\n";
 }

@@ -144,6 +144,45 @@ TEST(RoomTalk, GoesOnWhenALineIsCutOff) {
         0);
 }
 
+// A click and the phone's key lead from line to line, never past a choice. Of whom a task speaks, his name
+// stands over his head.
+TEST(RoomTalk, GoesOnWhenALineWasRead) {
+    EXPECT_EQ(PlayTarn([](Player& player) {
+                  StartGame(player, Quiet);
+                  GameApp& game = TheGame();
+                  auto* const harbour = new Harbour(game);
+                  PutIntoBar("Barkeeper");
+                  game.vm->RunString(
+                      "with (scenario.Barkeeper) { firstName = 'Gus'; lastName = 'Orme';"
+                      "dialog = { '__default' => { 'text' => 'One.', 'sound' => 'Sound/Radio/WayDown1.ogg',"
+                      "    'answers' => { { 'name' => 'two' } } },"
+                      "'two' => { 'text' => 'Two.', 'sound' => 'Sound/Radio/WayDown1.ogg',"
+                      "    'answers' => { { 'name' => 'a' }, { 'name' => 'b' } } },"
+                      "'a' => { 'text' => 'Yes.' }, 'b' => { 'text' => 'No.' } }; }"
+                      "scenario.mission.tasks.add('Have a drink with Gus.', true, true, true);");
+                  harbour->GoToRoom(1, 1, true);
+                  WaitForRoom(player, "Harbour_Bar");
+                  player.Wait(5);
+                  player.Photograph("bar_wanted.png");
+                  Room().talk.TalkTo(*People().Find("Barkeeper"));
+                  player.WaitUntil([] { return IsTalking() && People().FindDialog()->MayBeInterrupted(); });
+                  EXPECT_TRUE(IsWritten("One."));
+                  player.Click(50, 80); // on the window with his words
+                  player.WaitUntil([] { return IsWritten("Two."); }, 2);
+                  EXPECT_TRUE(IsWritten("Two."));
+                  const auto waits = [] { return People().FindDialog()->IsWaitingForAnswer(); };
+                  EXPECT_FALSE(waits());
+                  constexpr int phoneKey = 36;
+                  player.Press(phoneKey);
+                  player.WaitUntil(waits, 2);
+                  EXPECT_TRUE(waits());
+                  player.Click(50, 30);
+                  player.Press(phoneKey);
+                  EXPECT_TRUE(waits()) << "nothing was chosen";
+              }),
+              0);
+}
+
 // Whatever goes away in the middle of a talk: the player can go on.
 TEST(RoomTalk, LetsThePlayerGoWhenSomethingIsMissing) {
     EXPECT_EQ(PlayTarn([](Player& player) {

@@ -4,6 +4,7 @@
 #include "tests/ai/fights.h"
 #include "weaponry/launcher.h"
 #include "weaponry/splash.h"
+#include "weaponry/weapon_kinds.h"
 #include "weaponry/weapons.h"
 
 // Guns and launchers of the game's own ships.
@@ -25,6 +26,7 @@ protected:
         Weapons& weapons = shooter.GetWeapons();
         weapons.SetTargetAll(&target);
         weapons.StartLockSecondary();
+        promised = GetDamagePerSecond(*weapons[0].GetInfo());
         const N5mVector motion{90, 0, 0};
         for (double time = 0; time < 12; time += 1 / frames) {
             target.SetPosition(field->At(90 * (time - 6), 0, 900));
@@ -47,6 +49,7 @@ protected:
         TearDown();
         return taken;
     }
+    double promised = 0; // by the shop, of the gun that fired last
 
 private:
     void SetUp() override {
@@ -64,6 +67,7 @@ private:
 } // namespace
 
 TEST_F(Gunnery, HurtsAsMuchAtAnyFrameRate) {
+    double share = 0; // of what is promised, in this armour
     for (const auto& [weapon, kind] : {std::pair{"Stilet", Weapon::Primary},
                                        {"Talon", Weapon::Primary},
                                        {"Rattle", Weapon::Primary},
@@ -72,6 +76,9 @@ TEST_F(Gunnery, HurtsAsMuchAtAnyFrameRate) {
                                        {"Hornet", Weapon::Secondary}}) {
         const double usual = ShootAtPassing(weapon, kind, 60);
         EXPECT_GT(usual, 0) << weapon;
+        share = share > 0 ? share : usual / promised;
+        if (kind == Weapon::Primary)
+            EXPECT_NEAR(usual / promised / share, 1, 0.25) << weapon;
         for (const double frames : {20, 200}) // where a rocket explodes is chance
             EXPECT_NEAR(ShootAtPassing(weapon, kind, frames) / usual, 1, kind == Weapon::Primary ? 0.1 : 0.25)
                 << weapon << " at " << frames;
