@@ -271,7 +271,10 @@ void SelectByMouse(const Call& call) {
     if (call.flags & ActionSecondModifier)
         return call.HasModifier() ? SelectWingLeader(call) : SelectTarget(ship, TargetKey::FriendlyDock);
     ship.selectsByCursor = call.HasModifier() ? ShipTarn::Parts : ShipTarn::Objects;
-    ship.SelectByCursor();
+    if (call.HasModifier())
+        SelectPartByCursor(ship);
+    else if (!SelectTargetByCursor(ship))
+        SelectGoalByCursor(ship);
 }
 
 // Picks up, goes on (also with who stands there), gives up. With nobody on the line it shows whom one can

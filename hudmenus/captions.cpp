@@ -30,6 +30,20 @@ bool LiesOn(const Square& part, const Square& square) {
            std::abs(part.width - square.width) < std::min(part.width, square.width) / 2;
 }
 
+// From far away things that stand together are one spot, and their words would crowd it. The first ones are
+// read.
+bool IsNamedByAnother(const std::vector<Square>& squares, std::size_t index) {
+    const Square& square = squares[index];
+    const auto isSameSpot = [&square](const Square& other) {
+        const float smaller = std::min(other.width, square.width),
+                    larger = std::max(other.width, square.width);
+        return other.sort == Mark::WholeObject && larger < smaller * 1.5f &&
+               std::hypot(other.x - square.x, other.y - square.y) < smaller / 2;
+    };
+    return square.sort == Mark::WholeObject && !square.selected &&
+           std::any_of(squares.begin(), squares.begin() + static_cast<std::ptrdiff_t>(index), isSameSpot);
+}
+
 // A name of its own, or that of its type. Without an object it is the point that is selected.
 N5String GetObjectName(const Square& square) {
     if (const SelectedWorldPoint* point = GetSelectedWorldPoint(); point && square.selected)
@@ -47,7 +61,7 @@ N5String GetObjectName(const Square& square) {
 
 N5String GetCaption(std::vector<Square>& squares, std::size_t index, int mode, const UnitTexts& units) {
     const Square& square = squares[index];
-    if (square.captioned)
+    if (square.captioned || IsNamedByAnother(squares, index))
         return {};
     Lines lines;
     if (mode <= Distances && square.sort != Mark::StationPart)

@@ -6,7 +6,7 @@
 enum HudMode : int { DebugTexts = 0, Distances = 1, Names = 2, Frames = 3, Nothing = 4 };
 
 // What stands beside one of the squares. Parts whose frames lie on it would write over its text: it names
-// them, and they get no caption of their own.
+// them, and they get no caption of their own. Nor does what stands at the same spot as an earlier one.
 N5String GetCaption(std::vector<Square>& squares, std::size_t index, int mode, const UnitTexts& units);
 
 struct CaptionPlace {

@@ -103,9 +103,16 @@ public:
                 (hit.point - object.GetPosition()).Length() > object.GetRadius());
     }
 
+    // On the screen; below 0 when it isn't seen there.
+    float GetWayAside(const TVector<double>& position) const {
+        const ScreenView::Place at = Project(position);
+        const bool isSeen = at.depth > 0 && std::abs(at.x - 0.5f) < 0.5f && std::abs(at.y - 0.5f) < 0.5f &&
+                            !IsBehindPlanet(ship.app, position);
+        return isSeen ? std::hypot(at.x - place.x, at.y - place.y) : -1;
+    }
+
     float GetDepth(const TVector<double>& position, float radius, float filling = 1) const {
-        const N5mVector way = (position - ship.GetPosition()).ToFloat();
-        const ScreenView::Place at = view.Project(ToBody(ship.GetOrientation(), way));
+        const ScreenView::Place at = Project(position);
         if (at.depth <= 0)
             return -1;
         const float size = std::max(radius * view.projection.x.x / at.depth, 0.06f);
@@ -116,6 +123,10 @@ public:
     }
 
 private:
+    ScreenView::Place Project(const TVector<double>& position) const {
+        return view.Project(ToBody(ship.GetOrientation(), (position - ship.GetPosition()).ToFloat()));
+    }
+
     const ShipTarn& ship;
     const N5mVector place; // parts of the screen
     const ScreenView view;
@@ -167,7 +178,7 @@ void SelectTarget(ShipTarn& ship, TargetKey key) {
 }
 
 // Seen from far away, things that stand together are one: what a mission has marked is meant then.
-void SelectTargetByCursor(ShipTarn& ship) {
+bool SelectTargetByCursor(ShipTarn& ship) {
     constexpr float together = 0.9f; // of the way
     const Cursor cursor(ship);
     std::vector<std::pair<LiveObject*, float>> found; // with their depths
@@ -189,6 +200,19 @@ void SelectTargetByCursor(ShipTarn& ship) {
         if (isMarked || !std::ranges::any_of(found, hides)) // marks are seen through everything
             nearest.Offer(object->GetDescription(), MultitargetObject::None, depth);
     }
+    Select(ship, nearest);
+    return nearest.record != nullptr;
+}
+
+void SelectGoalByCursor(ShipTarn& ship) {
+    const Cursor cursor(ship);
+    Choice nearest;
+    ForEachKnown(ship, [&](LiveObject& object, dmLocationObject& record) {
+        if (!Fits(TargetKey::Goal, ship, object, record))
+            return;
+        if (const float aside = cursor.GetWayAside(object.GetPosition()); aside >= 0)
+            nearest.Offer(&record, MultitargetObject::None, aside);
+    });
     Select(ship, nearest);
 }
 

@@ -8,6 +8,8 @@ enum class TargetKey { Enemy, EnemyPart, Attacker, EnemyCruiser, FriendlyDock, W
 
 void SelectTarget(ShipTarn& ship, TargetKey key);
 
-// What lies near the mouse: a whole object, or one of a cruiser's parts.
-void SelectTargetByCursor(ShipTarn& ship);
+// What lies near the mouse: a whole object, or one of a cruiser's parts. False when no object does.
+bool SelectTargetByCursor(ShipTarn& ship);
 void SelectPartByCursor(ShipTarn& ship);
+// Of what a mission has marked on the screen, what is nearest to the mouse, which turns the ship meanwhile.
+void SelectGoalByCursor(ShipTarn& ship);

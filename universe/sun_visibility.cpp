@@ -72,14 +72,24 @@ constexpr char Towards[] = "ps_2_0\n"
                            "texld r1, t0, s1\n"
                            "lrp r0, c0.w, r0, r1\n"
                            "mov oC0, r0\n";
-// White for a rise, black for a fall, each by its square.
+// White for a rise, black for a fall, each by its square. The white is a light round the sun, whose place is
+// c1 (a texture coordinate, and the width of the screen by its height): far from it little is left.
 constexpr char Difference[] = "ps_2_0\n"
                               "def c0, 0.5, 0.5, 1, 0\n"
+                              "def c2, 0, 8, 0, 0\n"
                               "texld r0, c0, s0\n"
                               "texld r1, c0, s1\n"
                               "sub r2, r0, r1\n"
+                              "sub r3, t0, c1\n"
+                              "mul r3.x, r3.x, c1.z\n"
+                              "mul r3.x, r3.x, r3.x\n"
+                              "mad r3.x, r3.y, r3.y, r3.x\n"
+                              "mad r3.x, r3.x, c2.y, c0.z\n"
+                              "rcp r3.x, r3.x\n"
+                              "cmp r3.x, -r2.z, c0.z, r3.x\n"
                               "cmp r0, -r2.z, c0.w, c0.z\n"
-                              "mul r0.w, r2.z, r2.z\n"
+                              "mul r1.w, r2.z, r2.z\n"
+                              "mul r0.w, r1.w, r3.x\n"
                               "mov oC0, r0\n";
 
 std::vector<TexturedVertex> MakeSquare() {
@@ -244,6 +254,10 @@ void SunVisibility::DrawDazzle() const {
     DevSetTexture(GetMeasured(), 0);
     DevSetTexture(texels->Own(0), 1);
     dazzle.Bind();
+    const auto& screen = *mask->entry;
+    const float sun[4] = {0.5f + 0.5f * place._41 / place._44, 0.5f - 0.5f * place._42 / place._44,
+                          static_cast<float>(screen.width) / static_cast<float>(screen.height), 0};
+    DevSetPixelShaderConstants(1, sun, 1);
     DevGetDevice()->SetStreamSource(0, square.get(), 0, sizeof(TexturedVertex));
     DevDrawPrimitive(D3DPT_TRIANGLESTRIP, 0, 2);
     ShaderPair::Unbind();

@@ -66,6 +66,30 @@ TEST(Captions, NameThePointThatIsSelected) {
     SelectWorldObject(nullptr);
 }
 
+TEST(Captions, NameOnlyTheFirstOfThoseAtTheSameSpot) {
+    UnitTexts units;
+    units.metres = "m";
+    const struct {
+        float x, width;
+        bool selected;
+        const char* caption;
+    } marks[] = {{0.5f, 0.06f, true, "900 m"},
+                 {0.51f, 0.06f, false, ""},
+                 {0.5f, 0.3f, false, "900 m"}, // a station behind it
+                 {0.56f, 0.06f, false, "900 m"},
+                 {0.56f, 0.06f, true, "900 m"}};
+    std::vector<Square> squares;
+    for (const auto& mark : marks) {
+        Square& square = squares.emplace_back();
+        square.x = mark.x;
+        square.width = square.height = mark.width;
+        square.distanceSum = 900;
+        square.selected = mark.selected;
+    }
+    for (std::size_t i = 0; i < squares.size(); ++i)
+        EXPECT_EQ(GetCaption(squares, i, Distances, units), marks[i].caption) << i;
+}
+
 TEST(Captions, StandBelowEachOther) {
     const std::vector<CaptionPlace> others{{0.5f, 0.6f, 0.1f, 0.05f}, {0.45f, 0.55f, 0.1f, 0.05f}};
     EXPECT_FLOAT_EQ(FindFreeTop({0.5f, 0.56f, 0.1f, 0.05f}, others), 0.65f);

@@ -157,6 +157,17 @@ TEST_F(Seat, PointsAtAHouseOnlyWhenAMissionHasMarkedIt) {
     record.SetSelectedBold();
     SelectTargetByCursor(ship);
     EXPECT_EQ(GetSelectedWorldObject(), &record);
+
+    // Whoever misses it means it all the same, as long as he sees it.
+    for (const auto& [metres, chosen] :
+         {std::pair(-900, static_cast<dmLocationObject*>(nullptr)), {900, &record}}) {
+        SelectWorldObject(nullptr);
+        house.SetPosition(ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(),
+                                                             N5mVector{250, 0, static_cast<float>(metres)})));
+        EXPECT_FALSE(SelectTargetByCursor(ship));
+        SelectGoalByCursor(ship);
+        EXPECT_EQ(GetSelectedWorldObject(), chosen) << metres;
+    }
     SelectWorldObject(nullptr);
 }
 

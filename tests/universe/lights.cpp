@@ -180,20 +180,24 @@ TEST_F(Lights, ComeDimlyThroughSmoke) {
     EXPECT_NEAR(seeReflections(9, 20), open, open / 20) << "it is beside the sun";
 }
 
-// When the sun comes out it covers the picture with white, until the eye is used to it.
+// When the sun comes out there is white light round it, until the eye is used to it. The far sky stays a sky.
 TEST_F(Lights, DazzleOnlyForAMomentHoweverShortFramesAre) {
     game->sun = MakeSun();
     game->flares = MakeFlareManager("./tarn.ini", "STARSFLARES", "STARS");
     game->sun->SetDirection({0.3f, 0, 1});
     group = game->flares->CreateLightGroup(1, true);
-    const auto seeCorner = [&](bool covered, int frames) {
-        return Shine(covered, frames).At(10, 700) & 0xFF;
+    const auto seeSky = [&](bool covered, int frames) {
+        const Picture picture = Shine(covered, frames);
+        return std::pair(picture.At(777, 600) & 0xFF,
+                         picture.At(10, 700) & 0xFF); // below the sun, far from it
     };
     game->clock.fixedStep = 1;
-    seeCorner(true, 3);
+    seeSky(true, 3);
     game->clock.fixedStep = 0.005f;
-    EXPECT_GT(seeCorner(false, 4), 50u);
-    EXPECT_LT(seeCorner(false, 300), 6u);
+    const auto [near, far] = seeSky(false, 4);
+    EXPECT_GT(near, 30u);
+    EXPECT_LT(far, near / 3);
+    EXPECT_LT(seeSky(false, 300).first, 6u);
 }
 
 TEST_F(Lights, KeepTheirHandlesWhenOthersGoOut) {

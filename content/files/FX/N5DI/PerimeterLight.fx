@@ -1,4 +1,4 @@
-// Beams of light that stand on the ground. Each turns its breadth towards the camera.
+// Beams of light that stand on the ground, paler the farther away they are. Each turns its breadth towards the camera.
 float4x4 toEye : WorldView;
 float4x4 toScreen : Projection;
 float4 Position[200]; // of their feet
@@ -16,6 +16,7 @@ sampler2D picture = sampler_state {
 struct Corner {
     float4 place : POSITION;
     float2 at : TEXCOORD0;
+    float light : TEXCOORD1;
 };
 
 Corner Place(float4 corner : POSITION, float2 at : TEXCOORD0) {
@@ -27,11 +28,12 @@ Corner Place(float4 corner : POSITION, float2 at : TEXCOORD0) {
     Corner seen;
     seen.place = mul(float4(eye, 1), toScreen);
     seen.at = at;
+    seen.light = exp(-length(eye) / 2000); // metres
     return seen;
 }
 
-float4 Paint(float2 at : TEXCOORD0) : COLOR {
-    return tex2D(picture, at);
+float4 Paint(float2 at : TEXCOORD0, float light : TEXCOORD1) : COLOR {
+    return tex2D(picture, at) * light;
 }
 
 technique Beams {
