@@ -448,7 +448,7 @@ void Clouds::Draw(const BodyView& view) {
             DevSetTexture(isBelow && stage < 2 ? sphere.GetHeights(stage) : sphere.GetPicture(stage), stage);
         }
         states.Clamp(3);
-        states.Filter(3, D3DTEXF_LINEAR, D3DTEXF_NONE);
+        states.Filter(3, D3DTEXF_POINT, D3DTEXF_NONE);
         DevSetTexture(air.get(), 3);
         const bool isNear = weights[2] > 0 || view.haze.density > 0;
         (isBelow ? shadersBelow : weights[3] > 0 ? shaders : isNear ? shadersCoarse : shadersAfar).Bind();

@@ -66,6 +66,45 @@ TextureHolder LoadRingTexture(const std::string& path, bool withLevels) {
     return TextureHolder(CreateTextureFromImage(image, 0, ImageARGB32, withLevels ? 0 : 1));
 }
 
+// As a look between its points shows it, with so many of them that a single one will do.
+void Refine(TextureImage& image) {
+    constexpr std::uint32_t columns = 512, rows = 1024; // the sun's height changes more from point to point
+    struct Between {
+        std::size_t before, after;
+        float part;
+    };
+    const auto spread = [](std::uint32_t from, std::uint32_t to) {
+        std::vector<Between> places;
+        for (std::uint32_t i = 0; i < to; ++i) {
+            const float last = static_cast<float>(from - 1), step = static_cast<float>(from) / to,
+                        place = std::clamp((static_cast<float>(i) + 0.5f) * step - 0.5f, 0.0f, last);
+            const auto before = static_cast<std::size_t>(place);
+            places.push_back(
+                {before, std::min<std::size_t>(before + 1, from - 1), place - static_cast<float>(before)});
+        }
+        return places;
+    };
+    const auto across = spread(image.width, std::max(image.width, columns)),
+               up = spread(image.height, std::max(image.height, rows));
+    const auto mix = [](float one, float other, float part) { return one + (other - one) * part; };
+    const std::size_t length = std::size_t{4} * image.width;
+    std::vector<float> row(length);
+    std::vector<std::uint8_t> fine;
+    fine.reserve(across.size() * up.size() * 4);
+    for (const Between& y : up) {
+        for (std::size_t i = 0; i < length; ++i)
+            row[i] = mix(image.pixels[y.before * length + i], image.pixels[y.after * length + i], y.part);
+        for (const Between& x : across)
+            for (std::size_t channel = 0; channel < 4; ++channel)
+                fine.push_back(static_cast<std::uint8_t>(
+                    mix(row[4 * x.before + channel], row[4 * x.after + channel], x.part) + 0.5f));
+    }
+    image.pixels = std::move(fine);
+    image.width = static_cast<std::uint32_t>(across.size());
+    image.height = static_cast<std::uint32_t>(up.size());
+    image.mipCount = 1;
+}
+
 } // namespace
 
 TextureHolder LoadPlanetTexture(const std::string& folder, const char* key, bool withLevels) {
@@ -106,15 +145,17 @@ TextureHolder MakePlainTexture(std::uint32_t colour) {
     return TextureHolder(CreateTextureFromImage(image, 0, ImageARGB32, 1));
 }
 
-TextureHolder LoadAirTexture(const std::string& folder, const char* key, const N5mVector& colour) {
+TextureHolder LoadAirTexture(const std::string& folder, const char* key, const N5mVector& colour,
+                             std::uint32_t missing) {
     TextureImage image;
     const std::string path = ReadPlanetText(folder, key);
     if (path.empty() || !image.LoadFile(path.c_str()) || !image.Convert(ImageWork))
-        return MakePlainTexture(0); // it hides nothing
+        return MakePlainTexture(missing);
     const float parts[] = {colour.z, colour.y, colour.x, 1};
     for (std::size_t i = 0; i < image.pixels.size(); ++i)
         image.pixels[i] =
             static_cast<std::uint8_t>(static_cast<float>(image.pixels[i]) * parts[i % 4] + 0.5f);
+    Refine(image);
     return TextureHolder(CreateTextureFromImage(image, 0, ImageARGB32, 1));
 }
 
@@ -205,13 +246,14 @@ void Globe::Draw(const BodyView& view, float planesPart) {
     states.Render(D3DRS_CULLMODE, D3DCULL_CCW);
     states.Render(D3DRS_FOGENABLE, 0);
     for (DWORD stage = 0; stage < textures.size(); ++stage) {
+        const Kind kind = textures[stage].kind;
         const auto address = [&](bool goesOn) { return goesOn ? D3DTADDRESS_WRAP : D3DTADDRESS_CLAMP; };
-        states.Sampler(stage, D3DSAMP_ADDRESSU, address(textures[stage].kind != Table));
-        states.Sampler(stage, D3DSAMP_ADDRESSV, address(textures[stage].kind == Tile));
-        states.Filter(stage, D3DTEXF_LINEAR, D3DTEXF_POINT);
+        states.Sampler(stage, D3DSAMP_ADDRESSU, address(kind == Map || kind == Tile));
+        states.Sampler(stage, D3DSAMP_ADDRESSV, address(kind == Tile));
+        states.Filter(stage, kind == Air ? D3DTEXF_POINT : D3DTEXF_LINEAR, D3DTEXF_POINT);
         // Towards the poles maps are squeezed: coarser levels would smear them there.
         constexpr float sharper = -2;
-        if (textures[stage].kind == Map)
+        if (kind == Map)
             states.Sampler(stage, D3DSAMP_MIPMAPLODBIAS, std::bit_cast<DWORD>(sharper));
         DevSetTexture(textures[stage].picture.get(), stage);
     }

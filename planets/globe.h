@@ -18,7 +18,8 @@ public:
           double afarFrom = DetailShaders::Never); // kilometres
 
     // Further pictures and numbers of the pixel shader, from sampler 0 and constant 3 on.
-    enum Kind { Map, Tile, Table }; // goes on round the globe, on all sides, not at all
+    // Goes on round the globe, on all sides, not at all; of LoadAirTexture.
+    enum Kind { Map, Tile, Table, Air };
     void AddTexture(const char* key, Kind kind);
     void AddTexture(TextureHolder picture, Kind kind) { textures.push_back({std::move(picture), kind}); }
     void SetConstants(std::vector<D3DXVECTOR4> values) { constants = std::move(values); }
@@ -59,9 +60,11 @@ TextureHolder LoadPlanetTexture(const std::string& folder, const char* key, bool
 // "NoiseTex", of which blue is the heights of small bumps, as alpha. The colours are those of "GrainTex",
 // when there is such a picture: how the land differs from its middle. Never null.
 TextureHolder LoadNoiseTexture(const std::string& folder);
-// A picture that the folder names, multiplied by a colour: for what is seen through the air by those who are
-// near. Never null.
-TextureHolder LoadAirTexture(const std::string& folder, const char* key, const N5mVector& colour);
+// A picture that the folder names, multiplied by a colour: for what is seen through the air. It is so fine
+// that pixels read single points of it, which takes software renderers less time. Never null: a missing one
+// is a plain colour, which usually hides nothing.
+TextureHolder LoadAirTexture(const std::string& folder, const char* key, const N5mVector& colour,
+                             std::uint32_t missing = 0);
 TextureHolder MakePlainTexture(std::uint32_t colour); // a single pixel, where a picture is missing
 // "PoleTex": what lies round both poles, seen from above, 60 degrees wide. Never null.
 TextureHolder LoadPoleTexture(const std::string& folder);

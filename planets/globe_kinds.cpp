@@ -26,8 +26,7 @@ std::unique_ptr<Globe> MakeLandGlobe(const std::string& folder, double radius, T
     globe->AddTexture(std::move(land), Globe::Map);
     globe->AddTexture(LoadNoiseTexture(folder), Globe::Tile);
     constexpr std::uint32_t noAir = 0xFF000000;
-    TextureHolder air = LoadPlanetTexture(folder, "AtmTex1", false);
-    globe->AddTexture(air ? std::move(air) : MakePlainTexture(noAir), Globe::Table);
+    globe->AddTexture(LoadAirTexture(folder, "AtmTex1", {1, 1, 1}, noAir), Globe::Air);
     globe->AddTexture(LoadPoleTextures(folder), Globe::Table);
     globe->SetRepeats(GrainOnHalf);
     // The fine texture moves the coast to and fro; its middle changes nothing.

@@ -218,8 +218,9 @@ void Landscape::Draw(const BodyView& view, Areas areas) const {
         else
             states.Clamp(stage);
         // From here a pixel of the whole globe's picture is larger than one of the screen.
-        const bool isLarge = kind == Earth && stage == 0;
-        states.Filter(stage, D3DTEXF_LINEAR, goesOn && !isLarge ? D3DTEXF_POINT : D3DTEXF_NONE);
+        const bool isLarge = kind == Earth && stage == 0, isAir = kind == Earth && stage == AirStage;
+        states.Filter(stage, isAir ? D3DTEXF_POINT : D3DTEXF_LINEAR,
+                      goesOn && !isLarge ? D3DTEXF_POINT : D3DTEXF_NONE);
         DevSetTexture(textures[stage].get(), stage);
     }
     if (materials) {
@@ -256,7 +257,7 @@ void Landscape::DrawPlanes(const BodyView& view, const PlanetPlanes& planes, flo
          {std::pair{DWORD(0), planes.GetPictures()[0]}, std::pair{DWORD(1), planes.GetPictures()[1]},
           std::pair{AirStage, textures[AirStage].get()}}) {
         states.Clamp(stage);
-        states.Filter(stage, D3DTEXF_LINEAR, D3DTEXF_NONE);
+        states.Filter(stage, stage == AirStage ? D3DTEXF_POINT : D3DTEXF_LINEAR, D3DTEXF_NONE);
         DevSetTexture(texture, stage);
     }
     planeShaders.Bind(planes);
