@@ -130,15 +130,7 @@ void GroundShadows::Draw(const BodyView& view, const Landscape& landscape) {
 
 void GroundShadows::Prepare(const BodyView& view, const Landscape& landscape) {
     picture.Prepare();
-    const auto hasModel = [](const LiveObject* object) {
-        return object->GetModelNode() && !object->IsBusy() && !object->IsBeingRemoved();
-    };
-    auto& objects = AllCollection<LiveObject>::Array;
-    const auto caster = std::find_if(objects.begin(), objects.end(), hasModel);
-    if (caster == objects.end())
-        return;
-    const ShadowPicture::Cast cast(**caster, {0, -1, 0});
-    const PicturePass pass(shaders, picture.Draw({&cast, 1}), StateScope::DepthTested, PicturePass::Blend);
+    const PicturePass pass(shaders, picture.Draw({}), StateScope::DepthTested, PicturePass::Blend);
     ScreenRegion().Clip();
     constexpr double upToHorizon = 100000; // metres: below the camera nothing is seen
     landscape.DrawAgain(view, view.camera * 1000, upToHorizon);
