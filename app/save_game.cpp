@@ -15,6 +15,7 @@
 #include "interiors/interior.h"
 #include "interiors/room.h"
 #include "mainmenu/page.h"
+#include "mainmenu/save_list.h"
 #include "objects/artificial_object.h"
 #include "objects/physics/collidable.h"
 #include "objects/scenario.h"
@@ -270,6 +271,23 @@ bool GameApp::WaitForSaves() {
     return saved;
 }
 
+// Whoever is lost right after a mission has saved would be lost again with each load of it.
+void GameApp::DropDeadlySave() {
+    if (missionSave.path.empty() || !playerShip || !playerShip->destroyed)
+        return;
+    constexpr double timeToEscape = 5; // seconds
+    const MissionSave last = std::exchange(missionSave, {});
+    if (clock.gameTime - last.time > timeToEscape)
+        return;
+    for (; !savesUnderWay.empty(); savesUnderWay.pop_front()) // untold: he can't have it
+        savesUnderWay.front().wait();
+    const auto isOther = [&](const SaveEntry& save) {
+        return save.compiled && !save.damaged && save.path != last.path;
+    };
+    if (std::ranges::any_of(FindSaves(profile.GetFolder(), true), isOther))
+        DeleteFile(last.path);
+}
+
 void GameApp::SaveGame(bool automatic, bool quick, const char* name, const char* comment, SaveFormat format) {
     if (multiplayer.session || !world || !world->FindObject(playerObjectName))
         return;
@@ -287,6 +305,8 @@ void GameApp::SaveGame(bool automatic, bool quick, const char* name, const char*
                    .asText = format == SaveAsText,
                    .screen = name ? nullptr : DevCopyScreen()};
     requests.save.ignoreInMenu = false;
+    if (automatic)
+        missionSave = {save.path + ".n5c", clock.gameTime};
     const std::shared_future<SaveNews> before =
         savesUnderWay.empty() ? std::shared_future<SaveNews>() : savesUnderWay.back();
     savesUnderWay.push_back(std::async(std::launch::async, [automatic, before, save = std::move(save)] {
