@@ -614,7 +614,8 @@ void AddPiece(const MeshShape& piece, Bone bone, PersonMesh& mesh) {
     add(mesh.levels[0], piece.triangles);
     for (std::size_t i = 0; i < PersonMesh::Levels.cells.size(); ++i) {
         const float pixel = PersonMesh::Levels.cells[i] + LevelSteps::CellAt(PersonMesh::InSphere);
-        add(mesh.levels[i + 1], Simplified(piece, pixel / 2));
+        const bool isStretched = bone == Mouth || bone == MouthInside; // thin at rest, but seen when it opens
+        add(mesh.levels[i + 1], isStretched ? piece.triangles : Simplified(piece, pixel / 2));
     }
     mesh.vertices.insert(mesh.vertices.end(), piece.vertices.begin(), piece.vertices.end());
     mesh.bones.resize(mesh.vertices.size(), bone);
