@@ -165,20 +165,24 @@ void AdvanceGameClock(GameApp& game) {
 }
 
 // What a mission saves in a film, on the way into a dock or into a new place waits for the end of that, and
-// until scripts know who has died.
+// until scripts know who has died. Whoever loads a game must not die at once: a crash ahead has to be over,
+// too.
 void WritePendingSave(GameApp& game) {
     if (game.requests.save.name.empty())
         return;
     const bool mustWait = game.IsInFilm() || game.requests.finishInteriorTransition ||
                           (game.scenario && game.scenario->IsPlayerSentOn()) ||
-                          (game.playerShip && game.playerShip->GetDocking().IsOnItsWay()) ||
+                          (game.playerShip && (game.playerShip->GetDocking().IsOnItsWay() ||
+                                               game.playerShip->warnings.IsCrashNear())) ||
                           IsDestructionUntold(*game.vm);
     if (mustWait)
         return;
-    const Requests::Save save = game.requests.save;
-    PlaceCamera(game); // there may have been no picture of this place yet
-    game.SaveGame(true, false, save.name.c_str(), save.comment.empty() ? nullptr : save.comment.c_str(),
-                  save.format);
+    if (!game.playerShip || !game.playerShip->destroyed) {
+        const Requests::Save save = game.requests.save;
+        PlaceCamera(game); // there may have been no picture of this place yet
+        game.SaveGame(true, false, save.name.c_str(), save.comment.empty() ? nullptr : save.comment.c_str(),
+                      save.format);
+    }
     game.requests.save = {};
 }
 

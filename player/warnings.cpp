@@ -153,6 +153,13 @@ bool Warnings::HitsSomethingWithin(float distance) const {
     });
 }
 
+bool Warnings::IsCrashNear() const {
+    constexpr float near = 4, slow = 30; // seconds; metres per second: nobody dies of that
+    return ship.GetSpeed() > slow &&
+           (HitsSomethingWithin(ship.GetSpeed() * near) ||
+            (ship.nearSurface && GetSinkingSpeed() > slow && GetSinkingSpeed() * near >= ship.altitude));
+}
+
 // He sees rocks too late when he is fast, and against the dark sky those that the sun lights from behind; and
 // whoever shoots at a cruiser looks at her turrets. What he is told ends his flight before the first one:
 // there are others beside his way, but none where he comes from. Whoever does it already needs no time to

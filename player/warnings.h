@@ -30,6 +30,8 @@ public:
     bool IsHot() const;     // of the air's heat or pressure
     bool IsAlarmed() const; // a missile is on its way, or an attack has begun
 
+    bool IsCrashNear() const; // hardly anybody could still turn away
+
     // ---- Places that destroy every ship
 
     bool IsInStorm() const { return FindStorm() == Storm::Here; }

@@ -335,6 +335,21 @@ TEST(Saves, KeepWhatAMissionHasJustDone) {
                   pilot.Load(pilot.SaveNamed("QuickSave"));
                   pilot.WaitForGame();
                   EXPECT_EQ(pilot.Game().vm->GetGlobalTable().Member("told").GetString(), "Next");
+
+                  // Nobody could turn away any more after loading it.
+                  const TVector<double> cruiser = find("Resolute")->GetPosition();
+                  const auto flyTowardsIt = [&] {
+                      pilot.Ship().SetPosition(cruiser + TVector<double>{0, 500, 0});
+                      pilot.Ship().SetVelocity({0, -200, 0});
+                  };
+                  flyTowardsIt();
+                  player.WaitUntil([&] { return find("Resolute")->GetModelNode() != nullptr; });
+                  flyTowardsIt();
+                  run("scenario.save('Before the crash');");
+                  player.Wait(3);
+                  EXPECT_FALSE(pilot.Game().requests.save.name.empty());
+                  pilot.Ship().SetPosition(cruiser + TVector<double>{0, 5000, 0});
+                  player.WaitUntil([] { return Pilot::Game().requests.save.name.empty(); });
               }),
               0);
     EXPECT_EQ(boxes.said, "");
