@@ -206,7 +206,7 @@ TEST(Space, SellsUpgradesThatAreFeltAtOnce) {
             return std::string(text.GetText()).find("R turns it up") != std::string::npos;
         })) << "or nobody finds the key";
         for (int row = 0; row < stock->GetCount(); ++row) { // what is bought leaves its row empty
-            player.Click(corner.x + 5, corner.y + 2.5f + 3 * static_cast<float>(row));
+            player.Click(corner.x + 5, corner.y + 2.5f + 4.07f * static_cast<float>(row));
             player.Click(*FindButton(menu, "Buy"));
         }
         EXPECT_FLOAT_EQ(MyShip().GetAfterburnerMaximum(), 1.5f * booster);

@@ -28,7 +28,7 @@ Corner Place(float4 corner : POSITION, float2 at : TEXCOORD0) {
     Corner seen;
     seen.place = mul(float4(eye, 1), toScreen);
     seen.at = at;
-    seen.light = exp(-length(eye) / 2000); // metres
+    seen.light = exp(-length(eye) / 4000); // metres
     return seen;
 }
 
