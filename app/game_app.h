@@ -154,11 +154,6 @@ private:
     void TellOfSave(const SaveNews& news);
     void TellOfWrittenSaves();
     std::deque<std::shared_future<SaveNews>> savesUnderWay; // the first is written first
-    struct MissionSave {
-        std::string path; // empty: there is none, or it was outlived
-        double time = 0;  // on the game's clock
-    } missionSave;
-    void DropDeadlySave();
 
     void RegisterScriptLibraries();
     void ReadSettings();

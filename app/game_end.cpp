@@ -35,7 +35,6 @@ void GameApp::ReturnToMainMenu() {
     RegisterScriptLibraries();
     inGame = false;
     clock.gameTime = savedAt = 0;
-    missionSave = {};
 
     if (!requests.quit && !menu && !requests.startWorld) {
         const std::string message = std::exchange(multiplayer.menuMessage, {});

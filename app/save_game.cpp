@@ -15,7 +15,6 @@
 #include "interiors/interior.h"
 #include "interiors/room.h"
 #include "mainmenu/page.h"
-#include "mainmenu/save_list.h"
 #include "objects/artificial_object.h"
 #include "objects/physics/collidable.h"
 #include "objects/scenario.h"
@@ -271,23 +270,6 @@ bool GameApp::WaitForSaves() {
     return saved;
 }
 
-// Whoever is lost right after a mission has saved would be lost again with each load of it.
-void GameApp::DropDeadlySave() {
-    if (missionSave.path.empty() || !playerShip || !playerShip->destroyed)
-        return;
-    constexpr double timeToEscape = 5; // seconds
-    const MissionSave last = std::exchange(missionSave, {});
-    if (clock.gameTime - last.time > timeToEscape)
-        return;
-    for (; !savesUnderWay.empty(); savesUnderWay.pop_front()) // untold: he can't have it
-        savesUnderWay.front().wait();
-    const auto isOther = [&](const SaveEntry& save) {
-        return save.compiled && !save.damaged && save.path != last.path;
-    };
-    if (std::ranges::any_of(FindSaves(profile.GetFolder(), true), isOther))
-        DeleteFile(last.path);
-}
-
 void GameApp::SaveGame(bool automatic, bool quick, const char* name, const char* comment, SaveFormat format) {
     if (multiplayer.session || !world || !world->FindObject(playerObjectName))
         return;
@@ -305,8 +287,6 @@ void GameApp::SaveGame(bool automatic, bool quick, const char* name, const char*
                    .asText = format == SaveAsText,
                    .screen = name ? nullptr : DevCopyScreen()};
     requests.save.ignoreInMenu = false;
-    if (automatic)
-        missionSave = {save.path + ".n5c", clock.gameTime};
     const std::shared_future<SaveNews> before =
         savesUnderWay.empty() ? std::shared_future<SaveNews>() : savesUnderWay.back();
     savesUnderWay.push_back(std::async(std::launch::async, [automatic, before, save = std::move(save)] {

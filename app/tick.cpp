@@ -379,7 +379,6 @@ void GameApp::Tick() {
         music->Update(TimeSinceLastTick());
     if (N5sSystem* const sounds = N5sSystem::Get())
         sounds->StepBackForSpeech(TimeSinceLastTick());
-    DropDeadlySave();
     TellOfWrittenSaves();
     RecoverDevice(*this);
     DevApplyStagePreset(0);

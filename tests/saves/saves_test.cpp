@@ -534,36 +534,6 @@ TEST(Saves, ThatCannotGoOnSayWhy) {
     EXPECT_EQ(boxes.said, "");
 }
 
-// A mission may save when its player is about to hit something.
-TEST(Saves, ThatNobodyOutlivesAreDropped) {
-    const auto play = [](Player& player) {
-        Pilot pilot(player);
-        pilot.StartNewGame();
-        pilot.Game().SaveGame(false, true, "QuickSave", nullptr, SaveAsBinary);
-        ASSERT_TRUE(pilot.Game().WaitForSaves());
-        const auto saveAndDie = [&](const char* name, float secondsBetween) {
-            pilot.Game().vm->RunString((std::string("scenario.save('") + name + "');").c_str());
-            player.WaitUntil([] { return Pilot::Game().requests.save.name.empty(); });
-            const double saved = pilot.Game().clock.gameTime;
-            player.WaitUntil([&] { return pilot.Game().clock.gameTime >= saved + double(secondsBetween); });
-            pilot.Game().vm->RunString("scenario.playerShip.kill();");
-            player.WaitUntil([&] { return pilot.Ship().destroyed; });
-            player.Wait(5);
-            pilot.Game().WaitForSaves();
-        };
-        saveAndDie("Outlived", 8);
-        EXPECT_TRUE(FileExists(pilot.SaveNamed("Outlived")));
-        player.Press(pilot.Game().actionBindings->FindKeyForAction(Action::QuickLoad));
-        player.Wait(5);
-        pilot.WaitForGame();
-        ASSERT_FALSE(pilot.Ship().destroyed);
-        saveAndDie("Deadly", 1);
-        EXPECT_FALSE(FileExists(pilot.SaveNamed("Deadly")));
-        EXPECT_EQ(FindNewestSave(pilot.Game().profile.GetFolder()), pilot.SaveNamed("Outlived"));
-    };
-    EXPECT_EQ(PlayTarn(play), 0);
-}
-
 // Whoever asks for one in flight keeps the game that he is in.
 TEST(Saves, ThatAreDamagedEndNoGame) {
     const auto play = [](Player& player) {
