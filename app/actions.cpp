@@ -271,9 +271,11 @@ void SelectByMouse(const Call& call) {
     if (call.flags & ActionSecondModifier)
         return call.HasModifier() ? SelectWingLeader(call) : SelectTarget(ship, TargetKey::FriendlyDock);
     ship.selectsByCursor = call.HasModifier() ? ShipTarn::Parts : ShipTarn::Objects;
+    const dmLocationObject* const chosen = GetSelectedWorldObject();
+    const bool isFighting = chosen && chosen->Hostility == Enemy; // who misses the next one keeps his
     if (call.HasModifier())
         SelectPartByCursor(ship);
-    else if (!SelectTargetByCursor(ship))
+    else if (!SelectTargetByCursor(ship) && !isFighting)
         SelectGoalByCursor(ship);
 }
 

@@ -157,7 +157,7 @@ bool Warnings::IsCrashNear() const {
     constexpr float near = 4, slow = 30; // seconds; metres per second: nobody dies of that
     return ship.GetSpeed() > slow &&
            (HitsSomethingWithin(ship.GetSpeed() * near) ||
-            (ship.nearSurface && GetSinkingSpeed() > slow && GetSinkingSpeed() * near >= ship.altitude));
+            (ship.HasWeight() && GetSinkingSpeed() > slow && GetSinkingSpeed() * near >= ship.altitude));
 }
 
 // He sees rocks too late when he is fast, and against the dark sky those that the sun lights from behind; and

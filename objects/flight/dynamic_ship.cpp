@@ -25,6 +25,8 @@ constexpr ShipEngine DefaultEngine(int channel) {
     return engine;
 }
 
+constexpr float BoosterFactor = 1.5f; // of the afterburner, with the upgrade
+
 // What flew faster in a record than its engine alone did so with the afterburner.
 float FindAfterburnerLevel(const dmShip& record, float fastest) {
     const float held = record.Engines[FwdPlanetary] * fastest;
@@ -121,9 +123,12 @@ void DynamicShip::InitFromPrototype(LiveObject::Prototype*) {
     afterburnerAvailable = true;
     SetupFlightModel();
     const auto* record = dynamic_cast<const dmShip*>(GetDescription());
-    afterburnerLevel = record ? std::min(FindAfterburnerLevel(*record, engines[FwdPlanetary].maximum),
-                                         GetAfterburnerMaximum())
-                              : 0;
+    // Scripts may change the upgrades while a ship loads, so nobody looks for a booster here.
+    const float fastest = engines[FwdPlanetary].maximum,
+                most = BoosterFactor * GetSettings().afterburnerMultiplier;
+    afterburnerLevel = record ? std::min(FindAfterburnerLevel(*record, fastest), most) : 0;
+    if (sprintSpeed <= (1 + most) * fastest) // the engines hold that by themselves, and brake sooner
+        sprintSpeed = 0;
 
     N5mVector filter{1, 1, 1};
     IniGetVector(filter, game.settingsPath, "Ship", "ArcadeFilter");
@@ -267,7 +272,7 @@ void DynamicShip::StartPowerDrop(float duration, float rate) {
 
 float DynamicShip::GetAfterburnerMaximum() const {
     const dmLocationObject* record = GetDescription();
-    return GetSettings().afterburnerMultiplier * (record && record->HasSuperBooster() ? 1.5f : 1.0f);
+    return GetSettings().afterburnerMultiplier * (record && record->HasSuperBooster() ? BoosterFactor : 1.0f);
 }
 
 void DynamicShip::StepAfterburner(float time, bool burns) {

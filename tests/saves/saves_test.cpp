@@ -336,20 +336,14 @@ TEST(Saves, KeepWhatAMissionHasJustDone) {
                   pilot.WaitForGame();
                   EXPECT_EQ(pilot.Game().vm->GetGlobalTable().Member("told").GetString(), "Next");
 
-                  // Nobody could turn away any more after loading it.
-                  const TVector<double> cruiser = find("Resolute")->GetPosition();
-                  const auto flyTowardsIt = [&] {
-                      pilot.Ship().SetPosition(cruiser + TVector<double>{0, 500, 0});
-                      pilot.Ship().SetVelocity({0, -200, 0});
-                  };
-                  flyTowardsIt();
+                  // Nobody could turn away any more after loading what a mission saves now.
                   player.WaitUntil([&] { return find("Resolute")->GetModelNode() != nullptr; });
-                  flyTowardsIt();
-                  run("scenario.save('Before the crash');");
-                  player.Wait(3);
-                  EXPECT_FALSE(pilot.Game().requests.save.name.empty());
+                  const TVector<double> cruiser = find("Resolute")->GetPosition();
+                  pilot.Ship().SetVelocity({0, -300, 0});
+                  pilot.Ship().SetPosition(cruiser + TVector<double>{0, 900, 0});
+                  EXPECT_TRUE(pilot.Ship().warnings.IsCrashNear());
                   pilot.Ship().SetPosition(cruiser + TVector<double>{0, 5000, 0});
-                  player.WaitUntil([] { return Pilot::Game().requests.save.name.empty(); });
+                  EXPECT_FALSE(pilot.Ship().warnings.IsCrashNear());
               }),
               0);
     EXPECT_EQ(boxes.said, "");
