@@ -948,6 +948,7 @@ TEST(Story, LeavesRacersInPeaceAndEndsARaceThatNobodyWins) {
         };
         const std::string wish = "'type' => 'Dialog', 'name' => 'RaceWanted'",
                           visit = "'type' => 'Timeout', 'name' => 'SomebodyComes'";
+        reader.Run("scenario.playerShip.position = beside(scenario.findObject('Ring Road'), 0, 3000, 0);");
         post(wish);
         post("'type' => 'PlayerAtStart'");
         post(visit);
@@ -985,8 +986,13 @@ TEST(Story, LeavesTheTrackToWhoeverComesBy) {
             reader.Run("scenario.Mara.hangUp();");
             flyTo(300);
             EXPECT_TRUE(reader.IsTrue("isRacing()"));
-            if (visits == 0)
-                reader.Run("trigger event { 'type' => 'Timeout', 'name' => 'RaceTakesTooLong' };");
+            if (visits == 0) { // whoever flies away has given up
+                flyTo(15000);
+                reader.StepBy(0.2f);
+                player.WaitUntil([&] { return reader.IsTrue("not race"); });
+                reader.StepBy(0.02f);
+                reader.Run("scenario.Mara.hangUp();");
+            }
             flyTo(3000);
             flyTo(1300);
         }
