@@ -14,6 +14,7 @@
 #include "interiors/subtitles.h"
 #include "mainmenu/menu.h"
 #include "mainmenu/save_list.h"
+#include "mission/mission.h"
 #include "objects/object_reference.h"
 #include "objects/scenario.h"
 #include "people/phone.h"
@@ -208,11 +209,20 @@ void Answer(const Call& call, bool obeys) {
     call.Ship().ShowOnPager("pager_onAutopilotDamaged");
 }
 
+// All that was to do is done, and the next mission hasn't begun.
+bool IsBetweenTasks(const Scenario& scenario) {
+    const Mission* const mission = scenario.GetMission();
+    return mission && !mission->goals.empty() &&
+           std::ranges::none_of(mission->goals, [](const MissionTask& task) {
+               return task.visible && task.state == MissionTask::Active;
+           });
+}
+
 // Without a target most orders mean nothing.
 void AnswerAboutTarget(const Call& call, bool obeys) {
     Answer(call, obeys);
     if (!GetSelectedObject() && !GetSelectedWorldPoint() && call.game.scenario)
-        call.game.scenario->pager.Add(call.game.actionBindings->NameInputs(Localise("pager_no_target")));
+        call.Ship().ShowOnPager(IsBetweenTasks(*call.game.scenario) ? "pager_no_task" : "pager_no_target");
 }
 
 void FlyToSelected(const Call& call) {

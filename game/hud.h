@@ -79,8 +79,8 @@ public:
 
     // ---- How much is shown
 
-    virtual void Reset() {}          // for a new game
-    virtual void ShowFramesOnly() {} // or less, as chosen
+    virtual void Reset() {}                     // for a new game
+    virtual void ShowFramesOnly(bool /*on*/) {} // or less, as chosen
     virtual void NextHudMode() {}
     virtual void PrevHudMode() {}
     virtual void ToggleSilhouettes() {}

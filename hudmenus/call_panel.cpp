@@ -94,6 +94,8 @@ void CallPanel::WriteTalk() {
                                 game.actionBindings->GetKeyName(digits[digit - 1]));
         Write(answers[i], OwnColour, indent);
     }
+    if (phone.OnlyListens())
+        return;
     if (answers.empty())
         WriteKey(Action::Phone, "hud_call_go_on");
     if (!digits.empty())

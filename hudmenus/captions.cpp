@@ -44,6 +44,15 @@ bool IsNamedByAnother(const std::vector<Square>& squares, std::size_t index) {
            std::any_of(squares.begin(), squares.begin() + static_cast<std::ptrdiff_t>(index), isSameSpot);
 }
 
+// Once for all parts that the hull hides.
+bool IsFirstBehindHull(const std::vector<Square>& squares, std::size_t index) {
+    const auto isHidden = [](const Square& square) {
+        return square.sort == Mark::StationPart && square.turnedAway;
+    };
+    return isHidden(squares[index]) &&
+           std::none_of(squares.begin(), squares.begin() + static_cast<std::ptrdiff_t>(index), isHidden);
+}
+
 // A name of its own, or that of its type. Without an object it is the point that is selected.
 N5String GetObjectName(const Square& square) {
     if (const SelectedWorldPoint* point = GetSelectedWorldPoint(); point && square.selected)
@@ -72,6 +81,8 @@ N5String GetCaption(std::vector<Square>& squares, std::size_t index, int mode, c
         lines.Add(GetObjectName(square));
         if (square.sort == Mark::ChosenPart)
             lines.AddPart(square, units);
+        if (IsFirstBehindHull(squares, index))
+            lines.Add(units.farSide);
         for (std::size_t i = index + 1; square.sort == Mark::WholeObject && i < squares.size(); ++i)
             if (LiesOn(squares[i], square)) {
                 lines.AddPart(squares[i], units);

@@ -123,10 +123,7 @@ public:
         modes.fill(Distances);
         chosenPart.Set(MultitargetObject::None);
     }
-    void ShowFramesOnly() override {
-        for (int& mode : modes)
-            mode = std::max(mode, +Frames);
-    }
+    void ShowFramesOnly(bool on) override { framesOnly = on; }
     void NextHudMode() override { ChangeModes(1, Distances); }
     void PrevHudMode() override { ChangeModes(-1, Nothing); }
     void ToggleSilhouettes() override { silhouettes = !silhouettes; }
@@ -154,8 +151,13 @@ private:
     bool IsCloseUp(const Square& square);
     void LockWeapons(const std::vector<Candidate>& candidates);
     void DrawLock(const Square& square);
+    void DrawCondition(const Square& square, const ScreenQuads::Shape& frame);
     void DrawArrow(const Arrow& arrow, const std::vector<CaptionPlace>& messages);
     std::vector<CaptionPlace> FindMessages() const; // which nothing may cover
+    int GetMode(const Mark& mark) const {
+        const int chosen = modes[static_cast<std::size_t>(mark.side)];
+        return framesOnly ? std::max(chosen, +Frames) : chosen;
+    }
     void ChangeModes(int step, int insteadOfDebug);
 
     RunningGame& game;
@@ -166,7 +168,8 @@ private:
     CallPanel call;
     const UnitTexts units;
     std::array<IDirect3DTexture9*, PictureCount> pictures{};
-    std::array<int, SideCount> modes{Distances, Distances, Distances};
+    std::array<int, SideCount> modes{Distances, Distances, Distances}; // as chosen
+    bool framesOnly = false;
     struct Frame {
         Picture corner;
         ScreenQuads::Shape shape;
@@ -241,7 +244,7 @@ void Overlay::DrawArrows() {
         constexpr float farthest = 100000;
         if ((place.depth > 0 && isInside(place.x) && isInside(place.y)) ||
             (away >= farthest && !candidate.mark.marked) || candidate.mark.unseen ||
-            modes[static_cast<std::size_t>(candidate.mark.side)] == Nothing)
+            GetMode(candidate.mark) == Nothing)
             continue;
         Arrow arrow{candidate.mark, std::abs(place.depth), away};
         const bool behind = place.depth < 0; // it was mirrored once by the projection already
@@ -308,11 +311,15 @@ void Overlay::DrawSquares() {
 
 std::vector<CaptionPlace> Overlay::FindMessages() const {
     const Pager* const pager = game.scenario ? &game.scenario->pager : nullptr;
-    if (!pager || !game.font || !pager->visible || pager->GetOpacity() <= 0)
-        return {};
-    const auto lines = static_cast<float>(pager->GetLines().size());
-    const float margin = Pager::GetMargin();
-    return {{margin, 0, 1 - 2 * margin, 0.01f + lines * game.font->GetHeight()}};
+    std::vector<CaptionPlace> places;
+    if (!pager || !game.font)
+        return places;
+    const float margin = Pager::GetMargin(), width = 1 - 2 * margin, line = game.font->GetHeight();
+    if (!pager->GetDanger().text.empty())
+        places.push_back({margin, Pager::DangerTop, width, 1.2f * line});
+    if (pager->visible && pager->GetOpacity() > 0)
+        places.push_back({margin, 0, width, 0.01f + static_cast<float>(pager->GetLines().size()) * line});
+    return places;
 }
 
 // What fills the picture needs no frame round it, until it is clearly smaller again.
@@ -328,17 +335,20 @@ bool Overlay::IsCloseUp(const Square& square) {
 
 void Overlay::DrawSquare(std::vector<Square>& squares, std::size_t index) {
     const Square& square = squares[index];
-    if (modes[static_cast<std::size_t>(square.side)] == Nothing)
+    if (GetMode(square) == Nothing)
         return;
-    const bool isCheckPoint = square.sort == Mark::CheckPoint;
-    const std::uint8_t alpha =
-        square.selected || isCheckPoint ? 255 : HudAlphaForDistance(square.GetDistance());
+    const bool isCheckPoint = square.sort == Mark::CheckPoint,
+               isBehindHull = square.sort == Mark::StationPart && square.turnedAway;
+    constexpr std::uint8_t faint = 80;
+    const std::uint8_t alpha = square.selected || isCheckPoint ? 255
+                               : isBehindHull                  ? faint
+                                                               : HudAlphaForDistance(square.GetDistance());
     const bool isCloseUp = !isCheckPoint && IsCloseUp(square);
     const ScreenQuads::Shape frame{
         square.x, square.y,    isCloseUp ? 0.03f : square.width, isCloseUp ? 0.03f : square.height,
         0,        White(alpha)};
-    DrawCaption(frame, GetCaption(squares, index, modes[static_cast<std::size_t>(square.side)], units),
-                WithAlpha(GetColour(square), alpha), square.selected);
+    DrawCaption(frame, GetCaption(squares, index, GetMode(square), units),
+                WithAlpha(GetColour(square), isBehindHull ? 255 : alpha), square.selected || isBehindHull);
     if (isCheckPoint) {
         quads.Add({square.x, square.y, 0.03f, 0.03f, 0, White(alpha)});
         return quads.Draw(pictures[CheckPointMark]);
@@ -357,6 +367,8 @@ void Overlay::DrawSquare(std::vector<Square>& squares, std::size_t index) {
         quads.Draw(corner);
     }
 
+    if (!isBehindHull)
+        DrawCondition(square, frame);
     const bool isTarget = square.marked || square.sort == Mark::ChosenPart;
     if (square.hidden || (square.sort == Mark::ChosenPart && square.turnedAway)) {
         quads.Add({square.x, square.y, 0.02f, 0.02f});
@@ -390,6 +402,23 @@ void Overlay::DrawLock(const Square& square) {
     quads.Add({square.x - (square.width - width) / 2, square.y - square.height * ScreenQuads::Aspect / 2,
                width, height / ScreenQuads::Aspect, 0,
                ready ? DevMakeColor(0, 255, 0, 255) : SideColours[Enemy]});
+    quads.Draw(pictures[LockBar]);
+}
+
+// How much is left of what the player is to shoot at or to look after, below its frame.
+void Overlay::DrawCondition(const Square& square, const ScreenQuads::Shape& frame) {
+    constexpr float most = 0.06f;
+    if (square.damage < 0 || square.destroyed || (square.damage == 0 && !square.IsPart()))
+        return;
+    const float width = std::min(frame.width, most), left = 1 - square.damage,
+                height = 4 * GetLayoutZoom() / N5fFont::GetScreenSize().height,
+                y = frame.y + frame.height * ScreenQuads::Aspect / 2 + height;
+    const auto add = [&](float part, DWORD colour) {
+        quads.Add(
+            {frame.x - width * (1 - part) / 2, y, width * part, height / ScreenQuads::Aspect, 0, colour});
+    };
+    add(1, DevMakeColor(0, 0, 0, 160));
+    add(left, GetBarColour(left));
     quads.Draw(pictures[LockBar]);
 }
 

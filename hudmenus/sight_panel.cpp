@@ -32,12 +32,6 @@ constexpr const char* CursorFiles[] = {"Hud\\Cursors\\Cur_Normal", "Hud\\Cursors
 constexpr DWORD ValueColour = DevMakeColor(90, 255, 255, 255), DimColour = DevMakeColor(170, 235, 240, 255),
                 AlarmColour = DevMakeColor(255, 70, 40, 255), FallColour = DevMakeColor(255, 170, 40, 255);
 
-// All else is well when it is full.
-DWORD GetBarColour(float value) {
-    const auto part = [](float colour) { return static_cast<DWORD>(std::clamp(colour, 0.0f, 1.0f) * 255); };
-    return DevMakeColor(part(2 - 2 * value), part(2 * value), value > 0.5f ? 40 : 0, 200);
-}
-
 // The keys that a flight needs first. Together with the modifier key some do what another text says.
 constexpr struct {
     int action;
@@ -72,6 +66,11 @@ constexpr struct {
 };
 
 } // namespace
+
+DWORD GetBarColour(float value) {
+    const auto part = [](float colour) { return static_cast<DWORD>(std::clamp(colour, 0.0f, 1.0f) * 255); };
+    return DevMakeColor(part(2 - 2 * value), part(2 * value), value > 0.5f ? 40 : 0, 200);
+}
 
 SightPanel::SightPanel(RunningGame& game)
     : game(game)

@@ -14,6 +14,8 @@ class RunningGame;
 class ShipTarn;
 class Weapon;
 
+DWORD GetBarColour(float value); // all else is well when it is full
+
 // What the pilot has before his eyes: the sight, and round it what the ship has left.
 class SightPanel {
 public:

@@ -1,5 +1,10 @@
 #include "objects/multitarget_object.h"
 
+bool MultitargetObject::IsPartStruckAt(int index, const TVector<double>& place) const {
+    const TargetPoint part = GetTargetPoint(index);
+    return (place - part.position).Length() < part.radius;
+}
+
 int MultitargetObject::FindTargetInDirection(const TVector<double>& position, const N5mVector& direction,
                                              int group) const {
     double farthest = -10;

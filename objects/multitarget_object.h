@@ -13,6 +13,7 @@ public:
         TVector<double> position; // in the location
         float radius = 0;
         bool destroyed = false;
+        float damage = -1; // 1: it is destroyed; below 0 where nobody counts it
     };
 
     virtual int GetTargetCount() const { return 0; }
@@ -20,6 +21,7 @@ public:
     virtual bool IsTargetInGroup(int index, int group) const { return GetTargetGroup(index) == group; }
     virtual int GetTargetGroupByName(std::string_view name) const = 0; // None for an unknown name
     virtual TargetPoint GetTargetPoint(int index) const = 0;
+    virtual bool IsPartStruckAt(int index, const TVector<double>& place) const; // of the object's surface
 
     // The point that lies farthest along the direction; None when all lie well behind the position.
     virtual int FindTargetInDirection(const TVector<double>& position, const N5mVector& direction,

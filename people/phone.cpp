@@ -136,6 +136,8 @@ void PlayerClient::TakeKey() {
     }
 }
 
+bool PlayerClient::OnlyListens() const { return people.IsConferencePlaying(); }
+
 Character* PlayerClient::GetPartner() const { return people.FindOwner(GetPeer()); }
 
 N5String PlayerClient::GetPartnerName() const {

@@ -37,6 +37,7 @@ public:
     int GetDigit(std::size_t answer) const { return digits.GetDigit(answer); } // 0: too many
     std::vector<std::size_t> SortAnswers() const { return digits.SortAnswers(); }
     bool IsBusy() const { return busy; }
+    bool OnlyListens() const; // to what others say to each other, which goes on by itself
     bool HasJustEnded() const { return GetLine() == Line::Idle && sinceCall < 1.5f; } // a call
     const N5String& GetVoiceFile() const { return voiceFile; } // of who is heard now; else empty
     Character* GetPartner() const;

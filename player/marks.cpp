@@ -89,7 +89,8 @@ UnitTexts::UnitTexts()
     , metresPerSecond(Localise("hud_speed_m_per_sec"))
     , kilometresPerSecond(Localise("hud_speed_km_per_sec"))
     , pieces(Localise("hud_pcs"))
-    , destroyed(Localise("hud_system_destroyed")) {}
+    , destroyed(Localise("hud_system_destroyed"))
+    , farSide(Localise("hud_part_far_side")) {}
 
 float HudDisplayScale(float value) {
     constexpr float near = 100000, far = 1000000;

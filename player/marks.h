@@ -25,6 +25,7 @@ struct Mark {
     const char* partName = nullptr;
     bool destroyed = false;  // the part
     bool turnedAway = false; // from the player, whose shots can't meet the part
+    float damage = -1;       // 1: it is destroyed; below 0 when nobody says so
 
     float x = 0, y = 0; // parts of the screen
     int count = 1;
@@ -53,7 +54,7 @@ void AddArrow(std::vector<Arrow>& arrows, const Arrow& added);
 // Words of the language for lengths and numbers.
 struct UnitTexts {
     UnitTexts();
-    N5String metres, kilometres, metresPerSecond, kilometresPerSecond, pieces, destroyed;
+    N5String metres, kilometres, metresPerSecond, kilometresPerSecond, pieces, destroyed, farSide;
 };
 N5String FormatDistance(float metres, const UnitTexts& units);
 N5String FormatSpeed(float metresPerSecond, const UnitTexts& units);

@@ -33,7 +33,8 @@ PilotLamp GetPilotLamp(const AIShip& pilot) {
                          : PilotLamp{"hud_lamp_autopilot", name == "FlyIntoGate" ? 1 : 0};
 }
 
-// Smoke says that something is damaged, this what it is: the part that is worst off. Empty when all is well.
+// Smoke says that something is damaged, this what it is: all that is broken, or the part that is worst off.
+// Empty when all is well.
 std::string NameDamage(const ShipTarn& ship) {
     static constexpr std::pair<int, const char*> systems[] = {{PlanetaryEngines, "hud_system_planetary"},
                                                               {OrbitalEngines, "hud_system_orbital"},
@@ -43,11 +44,15 @@ std::string NameDamage(const ShipTarn& ship) {
                                                               {NavigationSystem, "hud_system_navigation"},
                                                               {AutopilotSystem, "hud_menu_orders"},
                                                               {ShassiSystem, "hud_system_gear"}};
+    std::string broken;
     const char* worst = nullptr;
-    float most = -1;
+    float most = 0;
     const auto consider = [&](int system, const char* name) {
-        const float damage = ship.IsSystemWorking(system) ? ship.GetSystemArmourDamage(system) : 2;
-        if (damage > most && (damage > 0.5f || ship.IsSystemSmoking(system))) {
+        const float damage = ship.GetSystemArmourDamage(system);
+        if (!ship.IsSystemWorking(system)) {
+            if (broken.find(Localise(name)) == std::string::npos) // there are many steering jets
+                broken += (broken.empty() ? "" : ", ") + std::string(Localise(name));
+        } else if (damage >= most && (damage > 0.5f || ship.IsSystemSmoking(system))) {
             worst = name;
             most = damage;
         }
@@ -56,7 +61,9 @@ std::string NameDamage(const ShipTarn& ship) {
         consider(system, name);
     for (int engine = FirstManoeuvreEngine; engine <= LastNamedSystem; ++engine)
         consider(engine, "hud_system_manoeuvres");
-    return worst ? FillIn(Localise(most > 1 ? "hud_lamp_broken" : "hud_lamp_damaged"), Localise(worst)) : "";
+    return !broken.empty() ? FillIn(Localise("hud_lamp_broken"), broken)
+           : worst         ? FillIn(Localise("hud_lamp_damaged"), Localise(worst))
+                           : "";
 }
 
 const char* NameRefusal(Launcher::Refusal refusal) {
@@ -83,15 +90,32 @@ const char* NameRefusal(Launcher::Refusal refusal) {
     return nullptr;
 }
 
-// Why the chosen launcher has just refused; null when it hasn't.
-const char* FindRefusal(const Weapons& weapons) {
-    for (int i = 0; i < weapons.Count(); ++i) {
-        if (weapons[i].kind != Weapon::Secondary || !weapons[i].IsActivated())
-            continue;
-        const auto* const launcher = dynamic_cast<const Launcher*>(&weapons[i]);
-        return launcher ? NameRefusal(launcher->GetRefusal()) : nullptr;
-    }
+const Weapon* FindLauncher(const Weapons& weapons) {
+    for (int i = 0; i < weapons.Count(); ++i)
+        if (weapons[i].kind == Weapon::Secondary && weapons[i].IsActivated())
+            return &weapons[i];
     return nullptr;
+}
+
+// Why the chosen launcher has just refused; null when it hasn't.
+const char* FindRefusal(const ShipTarn& ship) {
+    const Weapon* const chosen = FindLauncher(ship.GetWeapons());
+    if (chosen && !chosen->IsEnabled())
+        return ship.triggers.IsLaunching() ? "hud_lamp_launcher_broken" : nullptr;
+    const auto* const launcher = dynamic_cast<const Launcher*>(chosen);
+    return launcher ? NameRefusal(launcher->GetRefusal()) : nullptr;
+}
+
+// Whatever he sends off now strikes so near that its blast reaches him, who flies after it.
+bool IsInOwnBlast(const ShipTarn& ship) {
+    const Weapon* const launcher = FindLauncher(ship.GetWeapons());
+    const dmWeaponInfo* const type = launcher ? launcher->GetInfo() : nullptr;
+    if (!type || type->AreaDamageMaxRadius <= 0 || launcher->GetShotSpeed() <= 0 || launcher->GetAmmo() <= 0)
+        return false;
+    constexpr float unpowered = 1; // second, until its engine is lit
+    const double away = (ship.sight.GetFarTarget().ResolvePoint() - ship.GetPosition()).Length();
+    const double flight = unpowered + away / launcher->GetShotSpeed();
+    return away - ship.GetSpeed() * flight < type->AreaDamageMaxRadius;
 }
 
 } // namespace
@@ -101,7 +125,7 @@ std::vector<ShipLamp> FindLitLamps(const ShipTarn& ship) {
     constexpr DWORD blink = 250; // milliseconds
     const AIShip& ai = ship.GetAI();
     const PilotLamp pilot = GetPilotLamp(ai);
-    const char* const refusal = FindRefusal(ship.GetWeapons());
+    const char* const refusal = FindRefusal(ship);
     const DWORD alarm = TickCount() / blink % 2 ? Alarm : AlarmOff;
     const struct {
         bool lit;
@@ -113,6 +137,7 @@ std::vector<ShipLamp> FindLitLamps(const ShipTarn& ship) {
                  {ship.warnings.IsHot(), "hud_lamp_heat", alarm, -1},
                  {ship.GetFuel() < lowFuel, "hud_lamp_fuel", alarm, 10},
                  {refusal != nullptr, refusal, alarm, 11},
+                 {IsInOwnBlast(ship), "hud_lamp_blast", alarm, -1},
                  {ai.GetTaskCount() > 0, pilot.text, Plain, pilot.picture},
                  {ship.GetCollidable() != nullptr, "hud_lamp_landed", Plain, 9},
                  {ship.GetGearPosition() < 1, "hud_lamp_gear", Plain, 5},

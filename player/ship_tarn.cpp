@@ -264,8 +264,8 @@ void ShipTarn::SaveToDescription() {
 
 // Without its radar the ship shows where others are, and no more.
 void ShipTarn::LoseDisplay() {
-    if (app.hud && !IsSystemWorking(NavigationSystem))
-        app.hud->ShowFramesOnly();
+    if (app.hud)
+        app.hud->ShowFramesOnly(!IsSystemWorking(NavigationSystem));
 }
 
 // ---- What the hand feels

@@ -9,8 +9,10 @@
 #include "objects/scenario.h"
 #include "ships/ship_docking.h"
 #include "stations/station_kinds.h"
+#include "weaponry/weapon.h"
 #include "world/location_object.h"
 #include "world/selection.h"
+#include "world/weapon_info.h"
 
 #include <string_view>
 
@@ -39,7 +41,28 @@ void SpeakingShip::ShowOnPager(const char* textId) const {
 
 void SpeakingShip::ShowDanger(const char* textId) const {
     if (app.scenario)
+        app.scenario->pager.Warn(WithInputs(app, textId));
+}
+
+// Once for each break: what he does without from now on.
+void SpeakingShip::TellOfBreak(Message message, const char* textId) const {
+    if (CanSay(message) && app.scenario)
         app.scenario->pager.AddAtOnce(WithInputs(app, textId));
+    Say(message);
+}
+
+void SpeakingShip::OnWeaponDamaged(const Weapon& weapon) {
+    const dmWeaponInfo* const type = weapon.GetInfo();
+    const char* const text = weapon.kind == Weapon::Secondary ? "pager_broken_launcher" : "pager_broken_gun";
+    if (type && app.scenario)
+        app.scenario->pager.AddAtOnce(FillIn(Localise(text), type->ShortName.CharPtr()));
+}
+
+// In an arcade flight they aren't missed.
+void SpeakingShip::OnOrientationEnginesDamaged() {
+    if (GetPhysicsMode() == PhysicsMode::Arcade)
+        return Say(OnBoardComputer::DamageOrientEngines);
+    TellOfBreak(OnBoardComputer::DamageOrientEngines, "pager_broken_manoeuvres");
 }
 
 // At once: whoever has found it himself would read it too late.
@@ -52,7 +75,7 @@ void SpeakingShip::ShowWayOut(const char* textId, int action) const {
 // It may cool down and heat up again and again.
 void SpeakingShip::OnOverheatDanger() {
     if (CanSay(OnBoardComputer::DangerOverheating))
-        ShowOnPager("pager_heat_danger");
+        ShowDanger("pager_heat_danger");
     Say(OnBoardComputer::DangerOverheating);
 }
 
@@ -113,7 +136,7 @@ void SpeakingShip::OnOrdersDone() {
     if (!object || !object->IsOnGround() || (object->GetPosition() - GetPosition()).Length() >= near) {
         constexpr double moment = 1; // second: what ends sooner was refused, and says why
         if (app.clock.gameTime - engagedAt > moment)
-            ShowDanger("pager_autopilot_off"); // he may be in a fight
+            app.scenario->pager.AddAtOnce(Localise("pager_autopilot_off")); // he may be in a fight
         return;
     }
     ShowOnPager(target->Hostility == Enemy                                       ? "pager_above_enemy"

@@ -17,7 +17,7 @@ public:
     void Say(Message message) const;
     bool CanSay(Message message) const; // it hasn't said so just now
     void ShowOnPager(const char* textId) const;
-    void ShowDanger(const char* textId) const;                      // at once
+    void ShowDanger(const char* textId) const;                      // at once, near the middle
     void ShowOf(const Exterior& station, const char* textId) const; // with its name
     void ShowWayOut(const char* textId, int action) const;          // with the name of its key
 
@@ -56,14 +56,23 @@ public:
     void OnFireInFuelLine() override { Say(OnBoardComputer::FireInFuelLine); }
     void OnDamagePassed40() override { Say(OnBoardComputer::ContainmentCargoLost); }
     void OnDamagePassed80() override { Say(OnBoardComputer::ContainmentCabineLost); }
-    void OnEnergySystemDamaged() override { Say(OnBoardComputer::ShieldDamaged); }
-    void OnFuelSystemDamaged() override { Say(OnBoardComputer::BoosterDamaged); }
-    void OnNavigationDamaged() override { Say(OnBoardComputer::RadarDamaged); }
+    void OnEnergySystemDamaged() override {
+        TellOfBreak(OnBoardComputer::ShieldDamaged, "pager_broken_energy");
+    }
+    void OnFuelSystemDamaged() override { TellOfBreak(OnBoardComputer::BoosterDamaged, "pager_broken_fuel"); }
+    void OnNavigationDamaged() override {
+        TellOfBreak(OnBoardComputer::RadarDamaged, "pager_broken_navigation");
+    }
     void OnLifeSystemDamaged() override { Say(OnBoardComputer::DamageLifeSystem); }
-    void OnShassiDamaged() override { Say(OnBoardComputer::ShassiDamaged); }
-    void OnOrbitalEnginesDamaged() override { Say(OnBoardComputer::DamageOrbitalEngines); }
-    void OnPlanetaryEnginesDamaged() override { Say(OnBoardComputer::DamagePlanetaryEngines); }
-    void OnOrientationEnginesDamaged() override { Say(OnBoardComputer::DamageOrientEngines); }
+    void OnShassiDamaged() override { TellOfBreak(OnBoardComputer::ShassiDamaged, "pager_broken_gear"); }
+    void OnOrbitalEnginesDamaged() override {
+        TellOfBreak(OnBoardComputer::DamageOrbitalEngines, "pager_broken_orbital");
+    }
+    void OnPlanetaryEnginesDamaged() override {
+        TellOfBreak(OnBoardComputer::DamagePlanetaryEngines, "pager_broken_planetary");
+    }
+    void OnOrientationEnginesDamaged() override;
+    void OnWeaponDamaged(const Weapon& weapon) override;
     void OnAutopilotDamaged() override { ShowOnPager("pager_onAutopilotDamaged"); }
 
     void OnOrdersDone() override;
@@ -71,5 +80,7 @@ public:
     void OnAutopilotReleased() override;
 
 private:
+    void TellOfBreak(Message message, const char* textId) const;
+
     double engagedAt = 0; // seconds of game time: the autopilot, by an order
 };

@@ -4,7 +4,7 @@
 #include "engine/core/string_table.h"
 #include "game/running_game.h"
 #include "objects/location.h"
-#include "objects/physics/body_frame.h"
+#include "objects/physics/model_tests.h"
 #include "player/ship_tarn.h"
 #include "stations/cruiser.h"
 #include "world/location.h"
@@ -93,6 +93,8 @@ private:
         mark.attacks = player.warnings.IsAttacker(object);
         mark.leads = mark.side == Friend && LeadsWaitingWing(object, record);
         mark.unseen = mark.attacks && hidesAttackers;
+        if (const auto* const ship = dynamic_cast<const Ship*>(&object); ship && mark.marked)
+            mark.damage = std::min(ship->GetDamageRatio(), 1.0f);
         if (mark.unseen && !mark.selected)
             return;
         const MultitargetObject* parts = mark.selected ? object.GetMultitarget() : nullptr;
@@ -132,20 +134,19 @@ private:
         mark.sort = sort;
         mark.partName = GetPartName(parts.GetTargetGroup(part), object, record);
         mark.destroyed = point.destroyed;
-        mark.turnedAway = IsTurnedAway(object, record, point.position);
+        mark.damage = point.damage;
+        mark.turnedAway = IsTurnedAway(object, parts, part);
         Add(candidate);
     }
 
-    // The object itself stands between the player and the part.
-    bool IsTurnedAway(const LiveObject& object, const dmLocationObject& record,
-                      const TVector<double>& part) const {
-        const bool isPort = record.kind == ObjectKind::Port;
-        const N5mVector outward =
-            isPort ? ToWorld(object.GetOrientation(), {0, 0, 1}) : (part - object.GetPosition()).ToFloat();
-        const N5mVector towards = (player.GetPosition() - part).ToFloat();
-        const float lengths = outward.Length() * towards.Length();
-        const float widest = isPort ? 0.0f : 0.5f; // the cosines of 90 and 60 degrees
-        return lengths > 0 && outward.DotWith(towards) / lengths <= widest;
+    // A shot at the part would meet another one of the object's.
+    bool IsTurnedAway(const LiveObject& object, const MultitargetObject& parts, int part) const {
+        N5tNode* const model = object.IsInstantiating() ? nullptr : object.GetModelNode();
+        RayHit hit;
+        return model &&
+               IntersectModel(object, *model, player.GetPosition(), parts.GetTargetPoint(part).position,
+                              hit) &&
+               !parts.IsPartStruckAt(part, hit.point);
     }
 
     void AddCheckPoints() {

@@ -18,6 +18,7 @@ public:
     void Hold(Weapon::Kind kind, bool held); // primary or secondary
     void LetGo();
     bool IsHeld() const { return primary || secondary; }
+    bool IsLaunching() const { return secondary; }
 
     // One class of primary weapons fires, chosen or not.
     bool allLasers = false, allKinetics = false, allEnergy = false;

@@ -294,14 +294,14 @@ float Views::GetDistance() const {
     return ship.behaviour == Chase ? GetZoom() * 20 + outside.baseDistance : distance;
 }
 
-// Where the eye is to be, but on this side of walls and ground.
+// Where the eye is to be, but on this side of walls and ground. What flies by is soon gone again.
 N5mVector Views::FindFreePlace() const {
     const N5mQuaternion& orientation = ship.GetOrientation();
     const TVector<double> place = ship.GetPosition();
     const auto look = [&](const N5mVector& towards, N5mVector& met) {
+        constexpr CollisionKinds solid = ~(CollidesAsShip | CollidesAsMeteor);
         RayHit hit;
-        if (!Collidable::RayCastAll(place, place + Widen(ToWorld(orientation, towards)), hit, &ship,
-                                    AllCollisionKinds))
+        if (!Collidable::RayCastAll(place, place + Widen(ToWorld(orientation, towards)), hit, &ship, solid))
             return false;
         met = ToBody(orientation, (hit.point - place).ToFloat());
         return true;

@@ -139,7 +139,7 @@ void Warnings::WatchPoles() {
         return ship.Explode();
     if (storm == Storm::Far || !ship.CanSay(OnBoardComputer::DangerPole))
         return;
-    ship.ShowOnPager("pager_pole_danger");
+    ship.ShowDanger("pager_pole_danger");
     ship.Say(OnBoardComputer::DangerPole);
 }
 
@@ -217,7 +217,7 @@ void Warnings::WatchPressure() {
     if (!IsDeepInGiant() || !ship.CanSay(OnBoardComputer::LoweringNotRecomended))
         return;
     // The orbital drive makes him so fast in this air that he burns.
-    ship.ShowOnPager(RunsOrbitalDrive() ? "pager_pressure_danger_fast" : "pager_pressure_danger");
+    ship.ShowDanger(RunsOrbitalDrive() ? "pager_pressure_danger_fast" : "pager_pressure_danger");
     ship.Say(OnBoardComputer::LoweringNotRecomended);
 }
 

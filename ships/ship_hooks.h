@@ -1,6 +1,7 @@
 #pragma once
 
 class Exterior;
+class Weapon;
 
 // Why a station sends a ship back to the first check point.
 enum class DockingFault { None, LeftOut, TooFast, NotStraight, TiltedLeft, TiltedRight, Turning, TooSlow };
@@ -60,6 +61,7 @@ public:
     virtual void OnOrbitalEnginesDamaged() {}
     virtual void OnPlanetaryEnginesDamaged() {}
     virtual void OnOrientationEnginesDamaged() {}
+    virtual void OnWeaponDamaged(const Weapon& /*weapon*/) {}
 
 protected:
     ~ShipHooks() = default;

@@ -116,5 +116,7 @@ void ShipSystems::Change(int id, const State& next) {
             (ship.*row->onBroken)();
     } else if (Weapon* weapon = ship.GetWeapons().FindByDescription(id - FirstWeaponSlot)) {
         weapon->SetEnabled(works);
+        if (worked && !works && ship.IsLoaded())
+            ship.OnWeaponDamaged(*weapon);
     }
 }

@@ -75,6 +75,7 @@ public:
     bool IsTargetInGroup(int index, int group) const override;
     int GetTargetGroupByName(std::string_view name) const override { return CruiserSystem::Find(name); }
     TargetPoint GetTargetPoint(int index) const override;
+    bool IsPartStruckAt(int index, const TVector<double>& place) const override;
     int GetTargetSystem(int index) const override;
     bool IsMainGun(int group) const; // as its tower's description says
 
@@ -85,6 +86,8 @@ private:
     dmStation* GetRecord() const;
     void BindModel();
     void FindSystemNodes();
+    int FindNodeAt(const TVector<double>& place) const; // of the armour
+    int GetTargetNode(int index) const;
     int FindSystemNear(const TVector<double>& place) const; // among those that it has
     bool IsEnemy(const LiveObject& object) const;
     bool MayFire(const TowerGuns& tower) const;

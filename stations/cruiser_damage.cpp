@@ -156,14 +156,31 @@ bool Cruiser::IsTargetInGroup(int index, int group) const {
     return system == group || (group == CruiserSystem::AllWeapons && system > CruiserSystem::AllWeapons);
 }
 
+int Cruiser::FindNodeAt(const TVector<double>& place) const {
+    return armour.system.FindNearestNode(ToBody(GetOrientation(), (place - GetPosition()).ToFloat()));
+}
+
+int Cruiser::GetTargetNode(int index) const {
+    const auto place = static_cast<std::size_t>(index), systems = systemNodes.size();
+    return place < systems ? systemNodes[place].second
+                           : FindNodeAt(GetTowers()[place - systems]->GetPosition());
+}
+
 MultitargetObject::TargetPoint Cruiser::GetTargetPoint(int index) const {
     const auto place = static_cast<std::size_t>(index), systems = systemNodes.size();
+    const int number = GetTargetNode(index);
+    const float damage = armour.GetDamage(number);
     if (place >= systems) {
         const TowerGuns& tower = *GetTowers()[place - systems];
-        return {tower.GetPosition(), tower.GetRadius(), tower.IsDestroyed()};
+        return {tower.GetPosition(), tower.GetRadius(), tower.IsDestroyed(), damage};
     }
-    const DamageSystem::Node& node = armour.system.GetNode(systemNodes[place].second);
-    return {GetPosition() + Widen(ToWorld(GetOrientation(), node.position)), node.radius, node.IsDestroyed()};
+    const DamageSystem::Node& node = armour.system.GetNode(number);
+    return {GetPosition() + Widen(ToWorld(GetOrientation(), node.position)), node.radius, node.IsDestroyed(),
+            damage};
+}
+
+bool Cruiser::IsPartStruckAt(int index, const TVector<double>& place) const {
+    return FindNodeAt(place) == GetTargetNode(index);
 }
 
 // A tower belongs to the system next to it, unless it is a large gun.

@@ -134,5 +134,8 @@ MultitargetObject::TargetPoint Port::GetTargetPoint(int index) const {
     if (!IsLoaded() || index < 0 || index >= GetTargetCount())
         return {GetPosition(), GetRadius()};
     const TowerGuns& tower = *GetTowers()[static_cast<std::size_t>(index)];
-    return {tower.GetPosition(), tower.GetRadius(), tower.IsDestroyed()};
+    const TVector<double> position = tower.GetPosition();
+    return {position, tower.GetRadius(), tower.IsDestroyed(),
+            armour.GetDamage(armour.system.FindNearestNode(
+                ToBody(GetOrientation(), (position - GetPosition()).ToFloat())))};
 }

@@ -73,6 +73,10 @@ int StationArmour::FindStruckNode(const N5mVector& point) const {
         point, [](const DamageSystem::Node& other) { return !CarriesOnlyWeapon(other); });
 }
 
+float StationArmour::GetDamage(int node) const {
+    return node < system.GetNodeCount() ? std::min(system.GetNode(node).GetCondition(), 1.0f) : 0;
+}
+
 bool StationArmour::Hit(const N5mVector& point, float damage, float energyShare, bool fieldHolds) {
     TArray<DamageNode>* const nodes = GetTaken();
     if (!nodes || limits.empty())

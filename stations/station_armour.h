@@ -31,6 +31,7 @@ public:
     bool SetDamage(int node, float DamageNode::*layer, float damage); // false for a node that it doesn't have
 
     int FindStruckNode(const N5mVector& point) const;
+    float GetDamage(int node) const; // 0 to 1
     int GetNodeCount() const { return static_cast<int>(limits.size()); }
 
     DamageSystem system;

@@ -183,8 +183,13 @@ void Launcher::Explode(std::size_t index, const RayHit& hit) {
         oldTrails.push_back(std::move(gone.trail));
     MegaExplosion::Start(GetOwner().game, gone.place, GetExplosionSize(),
                          hit.collidable ? hit.surfaceVelocity : gone.drift, MegaExplosion::OfCharge);
+    // Its charge isn't live at first: a stray shot that meets it beside its carrier would end him.
+    constexpr float safe = 2; // seconds
+    const bool sparesCarrier = gone.proxy && gone.proxy->IsHit() && gone.age < safe;
+    const auto* const carrier = dynamic_cast<const Collidable*>(&GetOwner());
     SplashDamage(*this, gone.place, [&](const Collidable& near) {
-        return &near == gone.proxy.get() || Spares(near, hit.collidable);
+        return &near == gone.proxy.get() || (sparesCarrier && &near == carrier) ||
+               Spares(near, hit.collidable);
     });
 }
 

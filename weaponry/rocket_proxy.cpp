@@ -36,8 +36,9 @@ void RocketProxy::Follow(const TVector<double>& place, const N5mVector& velocity
 }
 
 bool RocketProxy::TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
-                              CollisionKinds) {
-    if (hit.collidable && hit.collidable == dynamic_cast<const Collidable*>(&launchers.owner))
+                              CollisionKinds kinds) {
+    const auto* const carrier = dynamic_cast<const Collidable*>(&launchers.owner);
+    if (!(kinds & CollidesAsShip) || (carrier && hit.collidable == carrier))
         return false;
     const TVector<double> from = start + Widen(GetVelocity() * hit.duration);
     if (!IntersectSegmentSphere(GetPosition(), size, from, end, hit.point, hit.normal))

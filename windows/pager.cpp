@@ -15,19 +15,26 @@ namespace {
 constexpr std::size_t MostLines = 3, LongestHistory = 100;
 constexpr float LineTime = 3, ClearTime = 10, LastTime = 15;
 
+std::unique_ptr<N5fFont> LoadShadowedFont(const char* name) {
+    auto made = std::make_unique<N5fDropShadowFont>();
+    LoadMenuFont(*made, name);
+    made->SetShadowColor(DevMakeColor(0, 0, 0, 255));
+    made->SurroundWithShadow();
+    return made;
+}
+
+bool IsRed(const Pager::Line& line) {
+    return line.blinking > 0 && line.blinking - std::floor(line.blinking) < 0.5f;
+}
+
 } // namespace
 
 Pager::Pager() = default;
 Pager::~Pager() = default;
 
 N5fFont& Pager::GetFont() {
-    if (!font) {
-        auto made = std::make_unique<N5fDropShadowFont>();
-        LoadMenuFont(*made, "Pager");
-        made->SetShadowColor(DevMakeColor(0, 0, 0, 255));
-        made->SurroundWithShadow();
-        font = std::move(made);
-    }
+    if (!font)
+        font = LoadShadowedFont("Pager");
     return *font;
 }
 
@@ -66,7 +73,14 @@ void Pager::AddAtOnce(std::string_view text) {
     }
 }
 
+void Pager::Warn(std::string_view text) {
+    constexpr float seen = 4;
+    AddToHistory(text);
+    danger = {std::string(text), seen};
+}
+
 void Pager::MakeRoom() {
+    danger = {};
     lines.clear();
     waiting.clear();
 }
@@ -101,6 +115,8 @@ void Pager::Update(float time) {
     hold = std::max(hold - time, 0.0f);
     for (Line& line : lines)
         line.blinking = std::max(line.blinking - time, 0.0f);
+    if (danger.blinking > 0 && (danger.blinking -= time) <= 0)
+        danger = {};
     const bool wasEmpty = quiet > LastTime; // as far as anybody could see
     for (std::size_t i = 0; wasEmpty && i < MostLines && !waiting.empty(); ++i)
         ShowNext();
@@ -112,20 +128,40 @@ float Pager::GetOpacity() const {
     return std::clamp((LastTime - quiet) / (LastTime - ClearTime), 0.0f, 1.0f);
 }
 
+void Pager::DrawDanger() {
+    if (danger.text.empty())
+        return;
+    if (!dangerFont)
+        dangerFont = LoadShadowedFont("Subtitles");
+    const int others = IsRed(danger) ? 60 : 200;
+    float top = DangerTop;
+    dangerFont->BeginBatch();
+    for (const std::string& line : WrapWords(*dangerFont, danger.text, 1 - 2 * GetMargin())) {
+        dangerFont->DrawText((1 - dangerFont->GetTextWidth(line)) / 2, top,
+                             DevMakeColor(255, others, others, 255), line);
+        top += dangerFont->GetHeight();
+    }
+    dangerFont->FlushBatch();
+}
+
 void Pager::Draw(float top) {
+    DevApplyStagePreset(0);
+    DevSetDepthTest(0);
+    DrawDanger();
+    DrawLines(top);
+    DevSetDepthTest(1);
+}
+
+void Pager::DrawLines(float top) {
     const auto alpha = static_cast<int>(255 * GetOpacity());
     if (!visible || alpha == 0 || lines.empty())
         return;
-    DevApplyStagePreset(0);
-    DevSetDepthTest(0);
     GetFont().BeginBatch();
     for (const Line& line : lines) {
-        const bool red = line.blinking > 0 && line.blinking - std::floor(line.blinking) < 0.5f;
-        const int others = red ? 80 : 255;
+        const int others = IsRed(line) ? 80 : 255;
         GetFont().DrawText((1 - GetFont().GetTextWidth(line.text)) / 2, top,
                            DevMakeColor(255, others, others, alpha), line.text);
         top += GetFont().GetHeight();
     }
     GetFont().FlushBatch();
-    DevSetDepthTest(1);
 }

@@ -10,14 +10,15 @@ class N5fFont;
 class Storage;
 
 // Short messages at the top of the screen: three lines at most, the newest below. They blink at first and
-// vanish when nothing new comes.
+// vanish when nothing new comes. A danger stands below the middle, where whoever fights looks.
 class Pager {
 public:
     Pager();
     ~Pager();
 
     void Add(std::string_view text);
-    void AddAtOnce(std::string_view text);    // a danger doesn't wait for what was said before
+    void AddAtOnce(std::string_view text);    // it doesn't wait for what was said before
+    void Warn(std::string_view text);         // of a danger, which is seen for some seconds
     void AddToHistory(std::string_view text); // without showing it
     void ShowAgain() { quiet = 0; }
     void MakeRoom();     // the next message is seen at once, whatever waits: that stands in the history
@@ -31,6 +32,8 @@ public:
         float blinking = 0; // seconds left
     };
     const std::vector<Line>& GetLines() const { return lines; }
+    const Line& GetDanger() const { return danger; } // without a text when there is none
+    static constexpr float DangerTop = 0.58f;        // part of the screen
     float GetOpacity() const;
     static float GetMargin(); // on each side, a part of the screen
     const std::deque<std::string>& GetHistory() const { return history; } // whole messages, the last ones
@@ -39,9 +42,12 @@ public:
 private:
     N5fFont& GetFont();
     void ShowNext();
+    void DrawLines(float top);
+    void DrawDanger();
 
-    std::unique_ptr<N5fFont> font; // from the first text on
+    std::unique_ptr<N5fFont> font, dangerFont; // from the first text on
     std::vector<Line> lines;
+    Line danger;
     std::deque<std::string> waiting;
     std::deque<std::string> history;
     float hold = 0;  // seconds before a full pager moves on

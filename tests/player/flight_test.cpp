@@ -1,3 +1,4 @@
+#include "objects/scenario.h"
 #include "player/ship_lamps.h"
 #include "tests/support/pilot.h"
 #include "world/selection.h"
@@ -55,6 +56,28 @@ TEST(FirstFlight, IsFlownByHand) {
         EXPECT_TRUE(std::ranges::any_of(lamps, [](const ShipLamp& lamp) {
             return lamp.text.starts_with("DAMAGED");
         })) << "a wing smokes, and nobody says why";
+
+        // Each break is told with what it means, and a launcher says why nothing leaves it.
+        const Weapon* launcher = nullptr;
+        for (int i = 0; i < ship.GetWeapons().Count(); ++i)
+            if (ship.GetWeapons()[i].kind == Weapon::Secondary)
+                launcher = &ship.GetWeapons()[i];
+        ASSERT_TRUE(launcher);
+        for (const int system :
+             {+FuelSystem, +EnergySystem, FirstWeaponSlot + launcher->GetSlot()->PortNumber})
+            ship.SetSystemDamaged(system, true);
+        std::string told;
+        for (const auto& page : GameApp::Get()->scenario->pager.GetHistory())
+            told += page + "\n";
+        for (const char* suffers : {"no booster", "guns load slowly", "no Hornet leaves it"})
+            EXPECT_NE(told.find(suffers), told.npos) << suffers;
+        ship.triggers.Hold(Weapon::Secondary, true);
+        std::string lit;
+        for (const ShipLamp& lamp : FindLitLamps(ship))
+            lit += lamp.text + "\n";
+        ship.triggers.Hold(Weapon::Secondary, false);
+        EXPECT_NE(lit.find("BROKEN: Fuel system, Energy"), lit.npos) << lit;
+        EXPECT_NE(lit.find("CAN'T LAUNCH: BROKEN"), lit.npos) << lit;
     };
     EXPECT_EQ(PlayTarn(fly, {.again = true}), 0);
 }

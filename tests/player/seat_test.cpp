@@ -85,6 +85,28 @@ TEST_F(Seat, ChoosesWeapons) {
     EXPECT_EQ(chosen(), "110010");
 }
 
+// The eye stays on this side of walls. Wrecks, rockets and ships that fly through its view push it nowhere.
+TEST_F(Seat, KeepsItsDistanceFromTheShip) {
+    struct Obstacle : Collidable {
+        bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                         CollisionKinds kinds) override {
+            hit.point = start + (end - start) * 0.2;
+            return kinds & kind;
+        }
+        CollisionKinds kind = 0;
+    } behind;
+    ShipTarn& ship = Sit();
+    ship.behaviour = Views::Chase;
+    const auto measure = [&](CollisionKinds kind) {
+        behind.kind = kind;
+        ship.views.Enter(ShipTarn::OutsideView);
+        return Inverse(ship.GetViewMatrix()).t.Length();
+    };
+    const float free = measure(0);
+    EXPECT_EQ(measure(CollidesAsShip), free);
+    EXPECT_LT(measure(CollidesAsObject), 0.5f * free);
+}
+
 // Below the ship first. Then it flies where the nose has pointed.
 TEST_F(Seat, DropsTorpedoesBeforeTheyBurn) {
     auto type = std::make_unique<dmWeaponInfo>();
@@ -465,6 +487,19 @@ TEST(OnBoardComputer, RepeatsNothingAtOnce) {
     EXPECT_TRUE(computer.CanSay(OnBoardComputer::Danger));
     computer.Update(1);
     EXPECT_TRUE(computer.CanSay(OnBoardComputer::Rocket));
+}
+
+TEST(Pager, ShowsADangerAtOnceAndNotForLong) {
+    Pager pager;
+    pager.Add("one\ntwo\nthree\nfour");
+    pager.Warn("crash");
+    EXPECT_EQ(pager.GetDanger().text, "crash");
+    EXPECT_EQ(pager.GetHistory().back(), "crash");
+    pager.Update(5);
+    EXPECT_EQ(pager.GetDanger().text, "");
+    pager.Warn("crash");
+    pager.MakeRoom();
+    EXPECT_EQ(pager.GetDanger().text, "") << "it has happened";
 }
 
 TEST(Pager, ShowsThreeLines) {

@@ -8,8 +8,12 @@
 #include "mission/mission.h"
 #include "mission/scenario_music.h"
 #include "objects/location.h"
+#include "objects/object_reference.h"
+#include "objects/physics/body_frame.h"
 #include "objects/scenario.h"
 #include "people/phone.h"
+#include "player/ship_tarn.h"
+#include "player/surroundings.h"
 #include "ships/ship_docking.h"
 #include "tests/games/gate_flight.h"
 #include "tests/games/pilot.h"
@@ -281,6 +285,27 @@ TEST(Story, LetsThePlayerTakeTheObstinateApart) {
         };
         EXPECT_FALSE(lookFromBelow("+")) << "somebody else is there";
         EXPECT_TRUE(lookFromBelow("-"));
+
+        // Her hull hides what is on her other side: 1 for each part that no shot from there would hurt.
+        const LiveObject& enemy = *FindObjectByDescription(*reader.game.world->FindObject("Obstinate"));
+        reader.Run("scenario.findObject('Obstinate').setSelectedSystems("
+                   "{ 'Engines', 'ForceField', 'Hangar', 'Weapon1', 'Weapon4' });");
+        const struct {
+            N5mVector side;
+            const char* hidden;
+        } views[] = {{{0, 1, 0}, "00001"},     {{0, -1, 0}, "00010"},     {{1, 0.5f, 0}, "00001"},
+                     {{-1, 0.5f, 0}, "00101"}, {{-1, -0.5f, 0}, "00010"}, {{0, 0, 1}, "10111"},
+                     {{0, 0.1f, -1}, "01111"}};
+        for (const auto& [side, hidden] : views)
+            for (const float away : {700.0f, 2500.0f}) {
+                reader.game.playerShip->SetPosition(
+                    enemy.GetPosition() + Widen(ToWorld(enemy.GetOrientation(), WithLength(side, away))));
+                std::string found;
+                for (const Candidate& candidate : FindCandidates(reader.game, -1))
+                    if (candidate.mark.sort == Mark::StationPart)
+                        found += candidate.mark.turnedAway ? '1' : '0';
+                EXPECT_EQ(found, hidden) << side.x << " " << side.y << " " << side.z << ", " << away;
+            }
         reader.Run("deleteAll('Urchin', 4);");
         const auto* const friendly =
             dynamic_cast<const dmStation*>(reader.game.world->FindObject("Resolute"));

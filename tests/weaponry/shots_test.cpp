@@ -199,6 +199,28 @@ TEST_F(Gunnery, HurtsItsOwnerOnce) {
     EXPECT_EQ(CountEvents("ShipHit"), 1);
 }
 
+TEST_F(Gunnery, IsNotLostByATorpedoThatIsShotBesideIt) {
+    Ship& ship =
+        field->Add("Ship Kestrel", "Ship", Friend, field->At(0, 0, 0), "", 3, {"Stilet", "Stilet", "Mallet"});
+    Ship& enemy = field->Add("Ship Scorpion", "Enemy", Enemy, field->At(0, 0, 3000));
+    ship.SetPhysicsEnabled(false);
+    auto& launcher = dynamic_cast<Launcher&>(ship.GetWeapons()[2]);
+    const auto shootDownAfter = [&](float seconds) {
+        launcher.FireRemote(ShotTarget(field->At(0, 0, 2000)));
+        field->Fight(seconds);
+        LiveObject* const torpedo = launcher.GetRocket(0);
+        ASSERT_TRUE(torpedo);
+        ship.SetPosition(torpedo->GetPosition()); // he follows it
+        dynamic_cast<Collidable&>(*torpedo).OnHit({.attacker = &enemy, .weapon = &enemy.GetWeapons()[0]});
+        field->Fight(0.1f);
+        EXPECT_FALSE(launcher.GetRocket(0));
+    };
+    shootDownAfter(0.5f);
+    EXPECT_EQ(CountEvents("ShipHit"), 0);
+    shootDownAfter(3);
+    EXPECT_EQ(CountEvents("ShipHit"), 1) << "then it is live";
+}
+
 // It goes on to where the target was.
 TEST_F(Gunnery, FliesOnWhenItsTargetIsGone) {
     Ship& target = field->Add("Ship Mule", "Target", Enemy, field->At(0, 0, 2200));
