@@ -213,8 +213,10 @@ void DrawSunDisc(Frame& frame) {
     const N5mMatrix projection = Perspective(frame, 1, 1000);
     if (frame.game.sun && frame.ShowsSun())
         frame.game.sun->Render(frame.game.camera.eyeTransform, projection);
+    constexpr double leastSeen = 1.5 / 255; // of a light
+    const bool hasStars = !frame.location.HidesSky() && frame.game.light.sunGlare > leastSeen;
     if (frame.game.flares)
-        frame.game.flares->SetCamera(frame.game.camera.eyeTransform, projection, !frame.location.HidesSky());
+        frame.game.flares->SetCamera(frame.game.camera.eyeTransform, projection, hasStars);
 }
 
 TarnLocation::View ViewOfSystem(const Frame& frame) {

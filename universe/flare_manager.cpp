@@ -68,6 +68,22 @@ void SetRegisters(UINT first, const Register* registers, unsigned count) {
     DevSetVertexShaderConstants(first, registers->data(), count);
 }
 
+// Whether a dot there is drawn: some pixels of it still reach in from beside the picture. The last number of
+// a place is 1, that of a direction 0.
+bool IsInPicture(const Register* toScreen, const Register& point) {
+    constexpr float reach = 1.1f;
+    const auto along = [&](const Register& axis) {
+        return axis[0] * point[0] + axis[1] * point[1] + axis[2] * point[2] + axis[3] * point[3];
+    };
+    const float edge = reach * along(toScreen[3]);
+    return std::abs(along(toScreen[0])) < edge && std::abs(along(toScreen[1])) < edge;
+}
+bool IsAnyInPicture(const Register* toScreen, const Register* points, std::size_t count) {
+    return std::any_of(points, points + count, [&](const Register& point) {
+        return IsInPicture(toScreen, {point[0], point[1], point[2], 1});
+    });
+}
+
 void SetPixelRegister(float colour, float alpha) {
     const float values[4] = {colour, colour, colour, alpha};
     DevSetPixelShaderConstants(0, values, 1);
@@ -125,8 +141,9 @@ public:
 
     void Accumulate(const N5mMatrix& projection) override {
         const bool wasTested = std::exchange(isTested, true);
-        if (!ShowsAnything())
+        if (!HasDots()) // another target costs time, and a software renderer makes two pictures of one
             return;
+        hasNewStates = true;
         StateScope device;
         SetDotStates(device);
         const RenderTargetScope target(*states->Own(Now));
@@ -138,7 +155,7 @@ public:
         DrawStarDots(wasTested ? starsAccumulate : starsClear);
         if (flaresAccumulate)
             for (const auto& group : groups)
-                if (group->IsShown())
+                if (HasDots(*group))
                     AccumulateGroup(*group);
         TestFlashes(projection);
         ShaderPair::Unbind();
@@ -149,7 +166,7 @@ public:
         isWholeFrame = isTested;
         isFinishedAgain = std::exchange(isFinished, true);
         Accumulate(projection);
-        if (isWholeFrame && ShowsAnything())
+        if (isWholeFrame && std::exchange(hasNewStates, false))
             CopyTexture(*states->Own(Now), *states->Own(Before)); // for the sprites, and for the next frame
     }
 
@@ -288,10 +305,17 @@ private:
 
     // ---- States
 
-    bool ShowsGroups() const {
-        return std::ranges::any_of(groups, [](const auto& group) { return group->IsShown(); });
+    static bool HasDots(const LightGroup& group) {
+        return group.IsShown() && IsAnyInPicture(group.matrix.data(), group.Points().data(), group.active);
     }
-    bool ShowsAnything() const { return showsStars || !flares.empty() || ShowsGroups(); }
+    bool HasDots() const {
+        const auto isSeen = [this](const N5mVector& star) {
+            return IsInPicture(block.data(), {star.x, star.y, star.z, 0});
+        };
+        return (showsStars && std::ranges::any_of(stars, isSeen)) ||
+               IsAnyInPicture(block.data(), flares.data(), flares.size()) ||
+               std::ranges::any_of(groups, [](const auto& group) { return HasDots(*group); });
+    }
 
     // Those that were tested before may only be hidden by now.
     void TestFlashes(N5mMatrix projection) {
@@ -456,7 +480,8 @@ private:
     };
 
     std::unique_ptr<RenderTargetSet, ReleaseSet> states;
-    bool isTested = false; // against some of this frame's depths
+    bool isTested = false;     // against some of this frame's depths
+    bool hasNewStates = false; // which the copy lacks
     bool showsStars = false, isFinished = false, isFinishedAgain = false, isWholeFrame = false;
     std::array<Register, PointRegister> block{
         {{}, {}, {}, {}, {1, 0, -1, 2}, {0.00001f, 10, 3, 5}, {0.5f, -0.5f, 0, 256}}};
