@@ -58,7 +58,7 @@ void RoomTalk::TakeDigit(int digit) {
 
 void RoomTalk::SelectAnswer(int index) {
     Dialog* const dialog = room.GetStoryPeople() ? room.GetStoryPeople()->FindDialog() : nullptr;
-    if (!dialog || index < 0)
+    if (!dialog || index < 0 || !dialog->MayBeAnswered())
         return;
     window.OnChosen(index);
     dialog->SelectAnswer(index);
@@ -73,14 +73,13 @@ void RoomTalk::PassLine() {
     dialog->PassLine();
 }
 
-// A choice is the first answer, unless there was no time to read it.
+// A choice is the first answer, unless there was no time to read it: he wanted to hear the rest sooner.
 void RoomTalk::Skip() {
-    constexpr float readingTime = 0.5f; // seconds
     Dialog* const dialog = room.GetStoryPeople() ? room.GetStoryPeople()->FindDialog() : nullptr;
     if (!dialog)
         return;
     if (dialog->IsWaitingForAnswer()) {
-        if (dialog->GetWaitingTime() >= readingTime)
+        if (dialog->GetWaitingTime() >= window.GetReadingTime())
             dialog->SelectAnswer(0);
         return;
     }

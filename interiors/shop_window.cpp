@@ -208,7 +208,7 @@ void ShopWindow::ShowSelection() {
     if (!trade)
         return;
     cash->SetText(FillIn(Localise("hud_shop_cash"), std::to_string(GetCash())));
-    ShowRepairPrice(GetRepairPrice() + trade->GetReloadPrice());
+    ShowServicePrice(trade->GetReloadPrice());
 
     const Trade::Row* const row = (owned.GetSelected() ? owned : stock).GetSelected();
     const dmEquipmentInfo* const type = row ? game.world->FindEquipment(row->name) : nullptr;
@@ -220,16 +220,23 @@ void ShopWindow::ShowSelection() {
                          DescribePrice(*type, row == owned.GetSelected(), row->count));
 }
 
-void ShopWindow::ShowRepairPrice(std::uint32_t price) const {
+// It says what for, unless there is more than one reason.
+void ShopWindow::ShowServicePrice(std::uint32_t ammunition) const {
     if (!repair)
         return;
-    repair->SetText(price > 0 ? FillIn(Localise("hud_shop_repair_price"), std::to_string(price))
-                              : Localise("hud_shop_repair"));
-    repair->SetStateBit(N5wgWindow::Disabled, price == 0);
+    const bool isWorn = GetMendingCosts() > 0, lacksFuel = GetFuelCosts() > 0, lacksMissiles = ammunition > 0;
+    const int reasons = isWorn + lacksFuel + lacksMissiles;
+    const char* const text = reasons > 1 ? "hud_shop_service_price"
+                             : isWorn    ? "hud_shop_repair_price"
+                             : lacksFuel ? "hud_shop_fuel_price"
+                                         : "hud_shop_missiles_price";
+    repair->SetText(reasons > 0 ? FillIn(Localise(text), std::to_string(GetRepairPrice() + ammunition))
+                                : Localise("hud_shop_repair"));
+    repair->SetStateBit(N5wgWindow::Disabled, reasons == 0);
 }
 
 // Guns are compared by what they do in a second, rockets are counted, and bombs fall.
-std::string ShopWindow::DescribeWeapon(const dmEquipmentInfo& type) {
+std::string ShopWindow::DescribeWeapon(const dmEquipmentInfo& type) const {
     const auto* const weapon = dynamic_cast<const dmWeaponInfo*>(&type);
     if (!weapon || weapon->DamageFactor <= 0)
         return "";
@@ -238,7 +245,25 @@ std::string ShopWindow::DescribeWeapon(const dmEquipmentInfo& type) {
     };
     return (weapon->PortType == "Primary" ? write("hud_shop_gun_damage", GetDamagePerSecond(*weapon))
                                           : write("hud_shop_rocket_damage", weapon->DamageFactor)) +
-           (weapon->TargetType != dmWeaponInfo::Ground ? write("hud_shop_range", weapon->MaxLength) : "");
+           (weapon->TargetType != dmWeaponInfo::Ground ? write("hud_shop_range", weapon->MaxLength) : "") +
+           DescribeOwn(*weapon);
+}
+
+// The weakest gun on board is the first to go for another one.
+std::string ShopWindow::DescribeOwn(const dmWeaponInfo& other) const {
+    const dmWeaponInfo* weakest = nullptr;
+    for (const ShipWeapon& carried : game.playerShip->GetShipRecord()->Weapons) {
+        const auto* const own =
+            dynamic_cast<const dmWeaponInfo*>(game.world->FindEquipment(carried.WeaponName));
+        if (own && own->DamageFactor > 0 && own->PortType == "Primary" && other.PortType == "Primary" &&
+            (!weakest || GetDamagePerSecond(*own) < GetDamagePerSecond(*weakest)))
+            weakest = own;
+    }
+    if (!weakest || weakest == &other)
+        return "";
+    std::string text = FillIn(Localise("hud_shop_own_gun"), weakest->Name.View());
+    text = FillIn(text, std::to_string(std::lround(GetDamagePerSecond(*weakest))));
+    return FillIn(text, std::to_string(std::lround(weakest->MaxLength))) + "\n";
 }
 
 // Who buys a ship gives his own for it.
@@ -324,19 +349,24 @@ void ShopWindow::ChangeShip(Trade& trade, int row) {
 
 // ---- The ship itself
 
-std::uint32_t ShopWindow::GetRepairPrice() const {
-    constexpr float wholeHull = 2000, armour = 200, fullTank = 300;
-    if (!game.playerShip)
-        return 0;
+float ShopWindow::GetMendingCosts() const {
+    constexpr float wholeHull = 2000, armour = 200;
     const ShipTarn& ship = *game.playerShip;
     const Ship::Prototype* const type = ship.GetType();
     const int end = FirstWeaponSlot + (type ? static_cast<int>(type->ports.size()) : 0);
     float worn = 0; // a system or a gun may be broken in a hull that is whole
     for (int system = EnergySystem; system < end; ++system)
         worn = std::max(worn, ship.GetSystemArmourDamage(system));
-    return static_cast<std::uint32_t>(std::ceil(std::min(ship.GetDamageRatio(), 1.f) * wholeHull +
-                                                std::min(worn, 1.f) * armour +
-                                                (1 - ship.GetFuel()) * fullTank));
+    return std::min(ship.GetDamageRatio(), 1.f) * wholeHull + std::min(worn, 1.f) * armour;
+}
+
+float ShopWindow::GetFuelCosts() const {
+    constexpr float fullTank = 300;
+    return (1 - game.playerShip->GetFuel()) * fullTank;
+}
+
+std::uint32_t ShopWindow::GetRepairPrice() const {
+    return game.playerShip ? static_cast<std::uint32_t>(std::ceil(GetMendingCosts() + GetFuelCosts())) : 0;
 }
 
 // Whoever can't pay is repaired all the same: nobody has to stay here for ever. Ammunition is never given

@@ -7,6 +7,7 @@
 #include <optional>
 
 class RunningGame;
+struct dmWeaponInfo;
 
 // The player, his ship and the room that he is in. Empty when one of them is missing.
 std::optional<Trade::Side> FindTradeSides(const RunningGame& game);
@@ -47,12 +48,15 @@ private:
 
     std::optional<Trade> FindTrade() const;
     std::uint32_t& GetCash() const;
-    std::uint32_t GetRepairPrice() const; // with the fuel
+    float GetMendingCosts() const;
+    float GetFuelCosts() const;
+    std::uint32_t GetRepairPrice() const; // of both
     void ShowCategory(Trade::Category newCategory);
     void FillShelves(const Trade& trade);
     void ShowSelection();
-    void ShowRepairPrice(std::uint32_t price) const;
-    static std::string DescribeWeapon(const dmEquipmentInfo& type); // nothing for other things
+    void ShowServicePrice(std::uint32_t ammunition) const;
+    std::string DescribeWeapon(const dmEquipmentInfo& type) const; // nothing for other things
+    std::string DescribeOwn(const dmWeaponInfo& other) const;
     std::string DescribePrice(const dmEquipmentInfo& type, bool isOwned, int count) const;
     void Deal(bool buys);
     bool AsksFirst(const N5String& name, bool buys);

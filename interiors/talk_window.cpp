@@ -1,6 +1,7 @@
 #include "interiors/talk_window.h"
 
 #include "interiors/interior_menu.h"
+#include "people/phrases.h"
 #include "windows/menu_builder.h"
 
 #include <algorithm>
@@ -112,6 +113,10 @@ int TalkWindow::FindAnswer(int digit) {
     if (hasNewAnswers)
         ShowAnswers();
     return digits.FindAnswer(digit);
+}
+
+float TalkWindow::GetReadingTime() const {
+    return offered.empty() ? 0 : SpokenLine{offered[0], {}, {}}.GetReadingTime();
 }
 
 int TalkWindow::GetChosenAnswer() const {

@@ -34,8 +34,9 @@ public:
     bool TurnPage(); // at once; false after the last one
     void ClearAnswers();
     void AddAnswer(const N5String& text);
-    int GetChosenAnswer() const; // -1: none
-    int FindAnswer(int digit);   // -1: none
+    int GetChosenAnswer() const;  // -1: none
+    int FindAnswer(int digit);    // -1: none
+    float GetReadingTime() const; // seconds that the first answer takes
     void OnChosen(int answer) { digits.OnChosen(static_cast<std::size_t>(answer)); }
 
     void Update(float time);

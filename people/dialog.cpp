@@ -4,6 +4,7 @@
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
 #include "game/running_game.h"
+#include "objects/flight/dynamic_ship.h"
 #include "people/characters.h"
 #include "people/direct_phone.h"
 #include "people/phone.h"
@@ -39,6 +40,7 @@ Dialog::Dialog(CharactersEnum& people, Character& character)
     , room(character.GetRoom())
     , table(character.GetDialog()) {
     const N5String begin = character.persona.dialogNode;
+    hasAnswered = !begin.IsEmpty() && begin != FirstNode; // before the game was saved
     GoTo(begin.IsEmpty() ? FirstNode : begin);
     if (room)
         room->BeginDialog(character);
@@ -187,6 +189,7 @@ void Dialog::Decide() {
     const std::vector<Answer> answers = FindAnswers();
     if (answers.empty() || GetMethod() == "hangup") {
         PostEvent();
+        hasAnswered = false;
         return End();
     }
     if (LetsChoose())
@@ -217,6 +220,7 @@ void Dialog::OfferAnswers() {
     else if (!prompt.IsEmpty() || skipping)
         character->Say(prompt.IsEmpty() ? said : prompt);
     state = Choosing;
+    hasAnswered = false;
     waited = 0;
     if (answers.size() == 1)
         return SelectAnswer(0);
@@ -245,14 +249,34 @@ void Dialog::SelectAnswer(int index) {
         return;
     room ? room->ClearAnswers() : people.game.phone->OfferAnswers({});
     skipping = false;
+    hasAnswered = true;
     sinceAnswer = 0;
     GoTo(answers[static_cast<std::size_t>(index)].node);
+}
+
+// What he has agreed to holds for whoever hangs up before the other one's last words, too.
+void Dialog::KeepWord() {
+    const DynamicShip* const ship = people.game.GetPlayer();
+    if (!hasAnswered || (ship && ship->IsLost()))
+        return;
+    std::vector<N5String> passed; // a talk may lead round in a circle
+    while (!LetsChoose()) {
+        PostEvent();
+        const std::vector<Answer> answers = FindAnswers();
+        if (answers.empty() || GetMethod() == "hangup")
+            return;
+        passed.push_back(PickByChance(answers).node);
+        if (std::ranges::count(passed, passed.back()) > 1)
+            return;
+        node = FindNode(passed.back());
+    }
 }
 
 void Dialog::End() {
     if (std::exchange(isOver, true))
         return;
     if (character) {
+        KeepWord();
         character->persona.dialogNode = "";
         character->EndTalk();
     }

@@ -31,7 +31,10 @@ public:
     bool IsWaitingForAnswer() const { return state == Choosing; }
     float GetWaitingTime() const { return waited; }
     // By whoever wants to answer already. A digit that is pressed twice is meant once.
-    bool MayBeInterrupted() const { return state != Choosing && sinceAnswer > 0.4f; }
+    bool MayBeInterrupted() const { return state != Choosing && sinceAnswer > Reaction; }
+    // What has just appeared wasn't meant by whoever pressed a key, or clicked.
+    static constexpr float Reaction = 0.4f; // seconds
+    bool MayBeAnswered() const { return state == Choosing && waited > Reaction; }
 
 private:
     enum State { Speaking, Listening, Deciding, Choosing };
@@ -58,6 +61,7 @@ private:
     const Answer& PickByChance(const std::vector<Answer>& answers) const;
     void OfferAnswers();
     void PickInTime();
+    void KeepWord();
     void PostEvent() const;
 
     CharactersEnum& people;
@@ -71,4 +75,5 @@ private:
     float waited = 0;  // for an answer
     float sinceAnswer = 0;
     bool skipping = false, isOver = false;
+    bool hasAnswered = false; // and not been asked anything since
 };

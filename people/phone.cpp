@@ -48,6 +48,7 @@ void PlayerClient::Update() {
     const float time = game.clock.frameTime;
     sinceVideoCall = videoCall ? 0 : sinceVideoCall + time;
     sinceCall = GetLine() == Line::Idle ? sinceCall + time : 0;
+    sinceOffer += time;
     if (voice && voice->HasEnded())
         EndVoice();
     GiveUpInTime(time);
@@ -107,12 +108,16 @@ bool PlayerClient::TakeDigit(int digit) {
     }
     if (answer < 0)
         return false;
-    SelectAnswer(static_cast<std::size_t>(answer));
+    if (MayBeAnswered())
+        SelectAnswer(static_cast<std::size_t>(answer));
     return true;
 }
 
+bool PlayerClient::MayBeAnswered() const { return !answers.empty() && sinceOffer > Dialog::Reaction; }
+
 void PlayerClient::OfferAnswers(const std::vector<N5String>& texts) {
     answers = texts;
+    sinceOffer = 0;
     const std::size_t keys = game.actionBindings ? game.actionBindings->FindFreeDigits().size() : 10;
     digits.Offer(answers, std::max<std::size_t>(keys, 1) - 1); // the last one hangs up
 }

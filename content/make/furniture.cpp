@@ -11,6 +11,7 @@ Shape Turned(const std::vector<Turning>& profile, int sides, const N5mVector& pl
 void AddStool(RoomMaker& room, float x, float y) {
     room.AddShape(Turned({{0, 0.22f}, {0.03f, 0.22f}, {0.05f, 0.035f}, {0.66f, 0.035f}}, 12, {x, y, 0}),
                   Steel);
+    room.AddShape(Ring(0.21f, 0.03f, 0.03f, 18, 1).Moved(x, y, 0.3f), Steel); // for feet
     room.AddShape(Turned({{0.66f, 0.17f}, {0.69f, 0.2f}, {0.75f, 0.2f}, {0.78f, 0.16f}}, 14, {x, y, 0}),
                   Leather);
 }
@@ -76,6 +77,16 @@ void AddTerminal(RoomMaker& room, float x, float y, float z) {
                     {"shop_screen.tga", {0.7f, 1, 1}, 1, 1.5f});
     room.EndPart();
     room.AddLamp({x - 0.4f, y + 0.05f, z + 0.09f}, {x + 0.4f, y + 0.06f, z + 0.1f}, Teal, 0.35f);
+}
+
+void AddNewsScreen(RoomMaker& room, const N5mVector& corner, float width) {
+    constexpr N5mVector edge{0.06f, 0, 0.06f};
+    const N5mVector size{width, 0, width / 2};
+    room.BeginPart("screen");
+    room.AddPicture(corner, {width, 0, 0}, {0, 0, width / 2}, {"white.tga", {1, 1, 1}, 1, 0.7f});
+    room.BeginPart("selectable_news");
+    room.AddBox(corner - edge - N5mVector{0, 0.15f, 0}, corner + size + edge - N5mVector{0, 0.01f, 0}, Black);
+    room.EndPart();
 }
 
 } // namespace furniture

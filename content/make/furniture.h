@@ -29,5 +29,7 @@ void AddDoor(RoomMaker& room, float x, float y, float facing);
 void AddWindow(RoomMaker& room, float wall, float from, float to, float low, float high);
 // A screen for those who trade, which can be clicked.
 void AddTerminal(RoomMaker& room, float x, float y, float z);
+// The news, which can be clicked. The room draws what stands in them.
+void AddNewsScreen(RoomMaker& room, const N5mVector& corner, float width);
 
 } // namespace furniture

@@ -50,6 +50,7 @@ int main(int count, char** words) {
             MakeComputerVoice(content, game);
             MakeVoices(content, game);
             MakePeople(game);
+            MakeMovements(game);
         },
         [&] {
             MakeSky(game);
@@ -61,7 +62,9 @@ int main(int count, char** words) {
             MakeRooms(content, game);
             MakeCruiserRooms(content, game);
             MakeRoomThings(game);
-            MakeRoomPictures(content, game);
+            MakeBottleRoom(game);
+            MakeRoomPictures(game);
+            MakeNews(content, game);
         },
         [&] { MakePlanets(game); },
         [&] { MakeMoons(game); },

@@ -2,62 +2,20 @@
 #include "content/make/model_writer.h"
 #include "content/make/pictures.h"
 #include "content/make/shapes.h"
+#include "content/make/skeleton.h"
 #include "content/make/steps.h"
-#include "engine/core/quaternion.h"
 
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <ranges>
 
-// The people of the game: models in metres that stand on the ground and look along y, z up. Each surface has
-// one colour and hangs on one bone.
+// The people of the game. Each surface has one colour and hangs on one bone.
+
+using namespace skeleton;
 
 namespace {
 
-enum Bone : int {
-    Hips,
-    Chest,
-    Head,
-    Mouth,
-    ArmL,
-    ForearmL,
-    ArmR,
-    ForearmR,
-    Jaw,
-    EyeL,
-    EyeR,
-    Lids, // the upper ones, which turn about the middle of both eyes
-    MouthInside,
-    BoneCount
-};
-constexpr N5mVector Eye{0.031f, 0.0725f, 1.634f}; // the right one
 constexpr float EyeSize = 0.0155f;
-constexpr struct {
-    const char* name;
-    int parent;
-    N5mVector place; // in the whole body
-} Bones[] = {
-    {"Hips", -1, {0, 0, 0.95f}},
-    {"Chest", Hips, {0, 0, 1.12f}},
-    {"Head", Chest, {0, 0.005f, 1.5f}},
-    {"Mouth", Head, {0, 0.094f, 1.558f}},
-    {"ArmL", Chest, {-0.178f, 0, 1.39f}},
-    {"ForearmL", ArmL, {-0.235f, 0, 1.13f}},
-    {"ArmR", Chest, {0.178f, 0, 1.39f}},
-    {"ForearmR", ArmR, {0.235f, 0, 1.13f}},
-    {"BoneMasseter", Head, {0, 0.03f, 1.61f}},
-    {"EyeL", Head, {-Eye.x, Eye.y, Eye.z}},
-    {"EyeR", Head, Eye},
-    {"Lids", Head, {0, Eye.y, Eye.z}},
-    {"MouthInside", Head, {0, 0.094f, 1.558f}},
-};
-static_assert(std::size(Bones) == BoneCount);
-constexpr bool IsMovedByAnimations(int bone) { return bone != Mouth && bone != MouthInside && bone != Jaw; }
-
-N5mVector PlaceInParent(int bone) {
-    return Bones[bone].parent < 0 ? Bones[bone].place : Bones[bone].place - Bones[Bones[bone].parent].place;
-}
 
 struct Look {
     const char* name;
@@ -97,7 +55,8 @@ constexpr Look Looks[] = {
      {86, 50, 26, 220},
      1,
      Look::Short,
-     false},
+     false,
+     {184, 120, 40, 230}},
     {"Odo",
      {236, 196, 172, 40},
      {150, 60, 30, 40},
@@ -386,9 +345,6 @@ void AddEye(float side, Surface& skin, Surface& hair, Surface& white, Surface& i
         {Head, Limb(brow(0.032f, 0.0865f, 1.6625f), brow(0.048f, 0.077f, 1.658f), 0.0034f, 0.0018f, 8)});
 }
 
-constexpr N5mVector Lips{0.023f, 0.009f, 0.0045f}; // half of both, closed
-constexpr N5mVector LipEdge{0.006f, 0, 0.004f};    // as much of them is left beside an open mouth
-
 // Nobody here is unfriendly: the corners are a little higher than the middle.
 Shape Smile(Shape mouth, float higher) {
     for (Triangle& triangle : mouth.triangles)
@@ -402,6 +358,9 @@ Shape MakeMouthInside() {
     constexpr float over = 0.0007f;
     const N5mVector size = Lips - LipEdge;
     Shape inside = Turn({{0, 1}, {0.01f, 0.75f}, {0.02f, 0.45f}, {0.03f, 0.01f}}, 20).Turned('x', -90);
+    std::erase_if(inside.triangles, [](const Triangle& triangle) { // its back would shine through
+        return std::ranges::all_of(triangle, [](const Corner& c) { return c.position.y < 0.005f; });
+    });
     for (Triangle& triangle : inside.triangles)
         for (auto& [place, u, v] : triangle) {
             const float x = place.x * size.x / Lips.x;
@@ -429,18 +388,18 @@ std::vector<Surface> MakeBody(const Look& look) {
                                          1, 18, 3)});
     trousers.pieces.push_back({Hips, Ball({0, 0, 0.89f}, {0.158f * w, 0.1f * w, 0.1f})});
     for (const float side : {-1.0f, 1.0f}) {
-        const Bone arm = side < 0 ? ArmL : ArmR, forearm = side < 0 ? ForearmL : ForearmR;
+        const Bone arm = side < 0 ? ArmL : ArmR, forearm = side < 0 ? ForearmL : ForearmR,
+                   thigh = side < 0 ? ThighL : ThighR, shin = side < 0 ? ShinL : ShinR;
         const N5mVector shoulder = Bones[arm].place, elbow = Bones[forearm].place,
                         wrist{side * 0.24f, 0.05f, 0.88f};
         jacket.pieces.push_back({arm, Limb(shoulder, elbow, 0.06f * w, 0.045f * w)});
         jacket.pieces.push_back({forearm, Limb(elbow, wrist, 0.046f * w, 0.035f)});
-        trousers.pieces.push_back(
-            {Hips, Limb({side * 0.09f, 0, 0.86f}, {side * 0.1f, 0.01f, 0.48f}, 0.085f * w, 0.058f)});
-        trousers.pieces.push_back(
-            {Hips, Limb({side * 0.1f, 0.01f, 0.48f}, {side * 0.1f, 0, 0.14f}, 0.06f, 0.048f)});
-        boots.pieces.push_back({Hips, Ball({side * 0.1f, 0.045f, 0.05f}, {0.052f, 0.135f, 0.05f})});
+        const N5mVector hip = Bones[thigh].place, knee = Bones[shin].place;
+        trousers.pieces.push_back({thigh, Limb(hip, knee, 0.085f * w, 0.058f)});
+        trousers.pieces.push_back({shin, Limb(knee, {side * 0.1f, 0, 0.14f}, 0.06f, 0.048f)});
+        boots.pieces.push_back({shin, Ball({side * 0.1f, 0.045f, 0.05f}, {0.052f, 0.135f, 0.05f})});
         boots.pieces.push_back(
-            {Hips, Limb({side * 0.1f, 0, 0.25f}, {side * 0.1f, 0, 0.07f}, 0.058f, 0.052f)});
+            {shin, Limb({side * 0.1f, 0, 0.25f}, {side * 0.1f, 0, 0.07f}, 0.058f, 0.052f)});
 
         AddEye(side, skin, hair, white, iris, boots);
         const bool holdsGlass = side > 0 && look.drink.a > 0;
@@ -678,198 +637,6 @@ std::string WritePerson(const Look& look, const std::vector<Surface>& body) {
     return file.Finish();
 }
 
-// ---- Movements: how far bones are turned at some moments, in degrees about x, y and z
-
-using Turns = std::vector<std::pair<Bone, N5mVector>>;
-struct Pose {
-    float time;  // seconds
-    Turns turns; // both eyes turn as the left one
-};
-// Whoever does nothing has one hand in the other, or lets his arms hang.
-const Turns AtRest = {
-    {ArmL, {-7, 7, -27}}, {ForearmL, {64, 9, -39}}, {ArmR, {-4, -6, 25}}, {ForearmR, {68, -6, 38}}};
-// With a glass in the right one.
-const Turns Holding = {
-    {ArmL, {4, 0, -3}}, {ForearmL, {16, 0, -4}}, {ArmR, {-8, 0, 6}}, {ForearmR, {98, 0, 22}}};
-const struct Movement {
-    const char* name;
-    std::vector<Pose> poses;
-    std::vector<float> blinks; // seconds
-    const Turns& rest = AtRest;
-} Movements[] = {
-    {"idle",
-     {{0, {}},
-      {1.5f, {{Chest, {-1.2f, 0, 1}}, {Head, {1, 0, 5}}}},
-      {1.7f, {{Chest, {-1, 0, 1}}, {Head, {1, 0, 5}}, {EyeL, {0, 0, 9}}}},
-      {2.6f, {{Chest, {0, 0.5f, 0}}, {Head, {0, 0, 4}}, {EyeL, {0, 0, 8}}}},
-      {2.75f, {{Chest, {0.2f, 0.6f, 0}}, {Head, {0, 0, 3}}}},
-      {4.5f, {{Chest, {-1.2f, 0, -1}}, {Head, {1.5f, 0, -6}}, {EyeL, {-3, 0, -4}}}},
-      {6, {}}},
-     {0.9f, 4.1f}},
-    {"look",
-     {{0, {}},
-      {0.25f, {{Head, {0, 0, 8}}, {EyeL, {0, 0, 18}}}},
-      {0.7f, {{Head, {0, 0, 32}}, {Chest, {0, 0, 6}}, {EyeL, {0, 0, 6}}}},
-      {1.9f, {{Head, {3, 0, 30}}, {Chest, {0, 0, 6}}, {EyeL, {-4, 0, 0}}}},
-      {2.15f, {{Head, {2, 0, 18}}, {Chest, {0, 0, 4}}, {EyeL, {0, 0, -18}}}},
-      {2.8f, {{Head, {-2, 0, -22}}, {Chest, {0, 0, -4}}}},
-      {3.6f, {}}},
-     {0.35f, 2.3f}},
-    {"wait",
-     {{0, {}},
-      {2, {{Chest, {0, 0, 3}}, {Head, {2, 0, 14}}, {EyeL, {0, 0, 6}}}},
-      {4.2f, {{Chest, {-1, 1, 3}}, {Head, {4, 2, 12}}}},
-      {4.8f, {{Head, {6, 0, -10}}, {EyeL, {-6, 0, -8}}}},
-      {6.5f, {{Chest, {-1, -1, -2}}, {Head, {8, 0, -12}}}},
-      {8, {}}},
-     {1.4f, 4.5f, 7},
-     Holding},
-    {"sip",
-     {{0, {}},
-      {0.9f, {{ArmR, {62, -6, 5}}, {ForearmR, {97, 22, 42}}, {Head, {-2, 0, 0}}}},
-      {1.2f, {{ArmR, {73, -7, 5}}, {ForearmR, {96, 24, 46}}, {Head, {4, 0, 0}}}},
-      {1.9f, {{ArmR, {76, -7, 5}}, {ForearmR, {96, 24, 46}}, {Head, {8, 0, 0}}}},
-      {2.2f, {{ArmR, {62, -6, 5}}, {ForearmR, {97, 22, 42}}}},
-      {3.2f, {{Head, {3, 0, 8}}}},
-      {4.6f, {}}},
-     {1.5f, 3.4f},
-     Holding},
-    {"gaze",
-     {{0, {}},
-      {0.3f, {{Head, {1, 0, -7}}, {EyeL, {0, 0, -16}}}},
-      {0.9f, {{Head, {2, 0, -26}}, {Chest, {0, 0, -5}}, {EyeL, {0, 0, -5}}}},
-      {3.1f, {{Head, {5, 1, -24}}, {Chest, {-1, 0, -5}}}},
-      {3.9f, {{Head, {-8, 0, 4}}, {EyeL, {-8, 0, 6}}}}, // at his glass
-      {5.2f, {}}},
-     {0.4f, 3.4f},
-     Holding},
-    {"tell",
-     {{0, {}},
-      {0.5f, {{Head, {5, 0, 3}}, {ArmL, {4, 4, -5}}, {ForearmL, {44, -4, -11}}}},
-      {1.1f, {{Head, {-3, 2, -2}}, {Chest, {1, 0, 2}}, {ArmL, {10, 4, -5}}, {ForearmL, {58, -4, -14}}}},
-      {1.8f, {{Head, {4, 0, -4}}, {ArmL, {2, 4, -5}}, {ForearmL, {40, -4, -11}}}},
-      {2.6f, {{Head, {-2, -2, 3}}, {ArmL, {12, 0, 0}}, {ForearmL, {62, 0, -8}}}},
-      {3.4f, {{Head, {3, 0, 0}}, {ArmL, {0, 4, -8}}, {ForearmL, {48, 4, -16}}}},
-      {4, {}}},
-     {1.3f, 3},
-     Holding},
-    {"talk",
-     {{0, {}},
-      {0.5f,
-       {{Head, {5, 0, 3}},
-        {ArmL, {-6, 4, -5}},
-        {ForearmL, {30, -4, -11}},
-        {ArmR, {14, 0, 0}},
-        {ForearmR, {52, 0, 12}}}},
-      {1.1f,
-       {{Head, {-3, 2, -2}},
-        {Chest, {1, 0, 2}},
-        {ArmL, {-6, 4, -5}},
-        {ForearmL, {26, -4, -11}},
-        {ArmR, {18, 0, 0}},
-        {ForearmR, {68, 0, 10}}}},
-      {1.8f,
-       {{Head, {4, 0, -4}},
-        {ArmL, {-2, 4, -5}},
-        {ForearmL, {34, -4, -11}},
-        {ArmR, {12, 0, 4}},
-        {ForearmR, {50, 0, 16}}}},
-      {2.6f,
-       {{Head, {-2, -2, 3}},
-        {ArmL, {10, 0, 0}},
-        {ForearmL, {55, 0, -8}},
-        {ArmR, {4, 0, 5}},
-        {ForearmR, {40, 0, 14}}}},
-      {3.4f, {{Head, {3, 0, 0}}, {ArmL, {0, 4, -14}}, {ForearmL, {52, 4, -24}}}},
-      {4, {}}},
-     {1.3f, 3}},
-};
-
-N5mVector GetTurn(const Pose& pose, const Turns& rest, Bone bone) {
-    for (const Turns* turns : {&pose.turns, &rest})
-        for (const auto& [turned, angles] : *turns)
-            if (turned == (bone == EyeR ? EyeL : bone))
-                return angles;
-    return {};
-}
-
-N5mVector GetTurn(const Movement& movement, Bone bone, float time) {
-    const auto& [name, poses, blinks, rest] = movement;
-    const auto next = std::ranges::find_if(poses, [time](const Pose& pose) { return pose.time >= time; });
-    if (next == poses.begin())
-        return GetTurn(*next, rest, bone);
-    const Pose& before = *std::prev(next);
-    const float part = (time - before.time) / (next->time - before.time);
-    return GetTurn(before, rest, bone) * (1 - part) + GetTurn(*next, rest, bone) * part;
-}
-
-std::string Number(float number) {
-    char text[32];
-    std::snprintf(text, sizeof text, " %.5f", static_cast<double>(number));
-    return text;
-}
-
-std::string WriteMovement(const Movement& movement) {
-    const auto& [name, poses, blinks, rest] = movement;
-    constexpr float closing = 0.06f, opening = 0.14f; // seconds
-    constexpr N5mVector closed{-52, 0, 0};
-    std::vector<float> times;
-    for (const Pose& pose : poses)
-        times.push_back(pose.time);
-    for (const float blink : blinks)
-        times.insert(times.end(), {blink - closing, blink, blink + opening});
-    std::ranges::sort(times);
-
-    std::string text = "{ ANIM flags\n 0\n}\n";
-    for (const float time : times) {
-        const auto count = std::ranges::count_if(std::views::iota(0, +BoneCount), IsMovedByAnimations);
-        text += "{ FRAM at\n" + Number(time) + "\n " + std::to_string(count) + "\n";
-        for (int bone = 0; bone < BoneCount; ++bone) {
-            if (!IsMovedByAnimations(bone))
-                continue;
-            const bool isClosed = bone == Lids && std::ranges::find(blinks, time) != blinks.end();
-            const N5mVector angles =
-                (isClosed ? closed : GetTurn(movement, Bone(bone), time)) * (3.14159265f / 180);
-            const N5mQuaternion q = N5mQuaternion::FromAngles(angles.x, angles.y, angles.z);
-            const N5mVector place = PlaceInParent(bone);
-            text += std::string(Bones[bone].name) + ",";
-            for (const float part : {place.x, place.y, place.z, q.x, q.y, q.z, q.w, 1.0f, 1.0f, 1.0f})
-                text += Number(part);
-            text += "\n";
-        }
-        text += "}\n";
-    }
-    return text;
-}
-
-// ---- The shapes of a mouth: the width and height of its lips, times the usual ones
-
-constexpr struct {
-    const char* name;
-    float width, height;
-} Shapes[] = {{"sl", 1, 1},       {"a", 1, 2.9f},     {"e", 1.1f, 2},   {"i", 1.15f, 1.6f},
-              {"o", 0.75f, 2.7f}, {"u", 0.62f, 1.9f}, {"y", 0.8f, 1.7f}};
-
-std::string WriteMouth() {
-    std::string text = "{ MLIB library\n 0 face\n " + std::to_string(std::size(Shapes)) + "\n";
-    for (const auto& [name, width, height] : Shapes) {
-        text += std::string("{ MFRM shape\n ") + name + "\n 2\n";
-        const float down = (height - 1) * Lips.z * 0.4f; // the lower jaw opens it
-        const auto write = [&](Bone bone, float wide, float high) {
-            const N5mVector place = PlaceInParent(bone) - N5mVector{0, 0, down};
-            text += std::string(" ") + Bones[bone].name;
-            for (const float part : {place.x, place.y, place.z, 0.0f, 0.0f, 0.0f, 1.0f, wide, 1.0f, high})
-                text += Number(part);
-            text += "\n";
-        };
-        write(Mouth, width, height);
-        write(MouthInside, (width * Lips.x - LipEdge.x) / (Lips.x - LipEdge.x),
-              (height * Lips.z - LipEdge.z) / (Lips.z - LipEdge.z));
-        text += "}\n";
-    }
-    return text + "}\n";
-}
-
 } // namespace
 
 void MakePeople(const Path& game) {
@@ -880,7 +647,4 @@ void MakePeople(const Path& game) {
         WriteBytes(game / "Models" / "People" / (name + ".tga"), PaintTints(body));
         WriteBytes(game / "Models" / "People" / (name + "Face.tga"), PaintFace(look.skin));
     }
-    for (const Movement& movement : Movements)
-        WriteBytes(game / "Anim" / (std::string(movement.name) + ".N5A"), WriteMovement(movement));
-    WriteBytes(game / "LipSync" / "face.mim", WriteMouth());
 }

@@ -1,4 +1,4 @@
-#include "content/make/lettering.h"
+#include "content/make/painter.h"
 #include "content/make/steps.h"
 
 #include <cmath>
@@ -94,38 +94,6 @@ Canvas Exit() {
     return picture;
 }
 
-// A film of the news, in so many frames a side: the ring of the harbour turns, the ticker runs.
-Canvas News(const std::string& font) {
-    constexpr int side = 4, frameWidth = 256, frameHeight = 128;
-    Canvas film(side * frameWidth, side * frameHeight);
-    const Lettering large(font, 20), small(font, 12);
-    for (int frame = 0; frame < side * side; ++frame) {
-        Canvas picture(frameWidth, frameHeight);
-        const float turn = 6.2832f * static_cast<float>(frame) / (side * side);
-        picture.Fill(BoxRegion(-1, -1, 257, 129),
-                     Gradient(0, {0.03f, 0.1f, 0.2f, 1}, 128, {0.01f, 0.03f, 0.07f, 1}));
-        Draw(picture, Edge(CircleRegion(58, 56, 34), 7), {0.6f, 0.75f, 0.85f, 1});
-        for (int spoke = 0; spoke < 4; ++spoke) {
-            const float angle = turn / 4 + 1.5708f * static_cast<float>(spoke);
-            picture.Fill(LineRegion(58, 56, 58 + 28 * std::cos(angle), 56 + 28 * std::sin(angle), 4),
-                         Colour{0.6f, 0.75f, 0.85f, 1});
-        }
-        if (frame % 8 < 5)
-            picture.Fill(CircleRegion(236, 18, 6), Colour{1, 0.25f, 0.2f, 1});
-        large.Write(picture, 104, 40, "TERNA NEWS", {0.9f, 1, 1, 1}, 1);
-        small.Write(picture, 104, 62, "FREIGHTERS OVERDUE", {1, 0.75f, 0.35f, 1}, 1);
-        small.Write(picture, 104, 78, "HARBOUR: STAY CALM", {0.55f, 0.8f, 0.9f, 1}, 1);
-        picture.Fill(BoxRegion(-1, 104, 257, 129), Colour{0.5f, 0.08f, 0.05f, 1});
-        constexpr float repeat = 352; // pixels of the text
-        for (float x = -repeat * turn / 6.2832f; x < frameWidth; x += repeat)
-            small.Write(picture, x, 120, "ORE 90  +++  WEATHER IN SPACE: NONE  +++  ", {1, 1, 1, 1}, 1);
-        for (int y = 0; y < frameHeight; ++y)
-            for (int x = 0; x < frameWidth; ++x)
-                film.At(frame % side * frameWidth + x, frame / side * frameHeight + y) = picture.At(x, y);
-    }
-    return film;
-}
-
 // What a cruiser sees round it: a hand goes round, and lights up what it has passed.
 Canvas Radar() {
     constexpr int side = 4, size = 128;
@@ -182,7 +150,7 @@ Canvas Cursor(const Region& sign) {
 
 } // namespace
 
-void MakeRoomPictures(const Path& content, const Path& game) {
+void MakeRoomPictures(const Path& game) {
     const Path folder = game / "Resources" / "Rooms";
     const Region nothing = [](float, float) { return 100.f; };
     const Region bubble = [](float x, float y) {
@@ -203,7 +171,6 @@ void MakeRoomPictures(const Path& content, const Path& game) {
                                      {"cursor_obj.tga", Edge(CircleRegion(23, 10, 7), 3)}})
         WriteBytes(game / "Resources" / name, Cursor(sign).TgaFile());
     WriteBytes(folder / "radar.tga", Radar().TgaFile());
-    WriteBytes(folder / "news.tga", News(FindFontFile(content, "Fonts/MainMenu.fnt")).TgaFile());
     for (const auto& [name, picture] : {std::pair{"bar.tga", Bar()},
                                         {"shop.tga", Shop()},
                                         {"hangar.tga", Hangar()},

@@ -22,8 +22,8 @@ std::string Bar(const std::string& sign) {
     AddDoor(room, 3.8f, front, -1);
 
     // The counter, and behind it the shelves in their own light.
-    room.AddBox({-3.6f, -2.75f, 0}, {3, -2.25f, 1.05f}, Wood);
-    room.AddBox({-3.7f, -2.85f, 1.05f}, {3.1f, -2.1f, 1.11f}, {"wood.tga", {0.45f, 0.3f, 0.2f}, 1.6f});
+    room.AddBox({-3.6f, -2.85f, 0}, {3, -2.25f, 1.05f}, Wood);
+    room.AddBox({-3.7f, -3.02f, 1.05f}, {3.1f, -2.1f, 1.11f}, {"wood.tga", {0.45f, 0.3f, 0.2f}, 1.6f});
     room.AddShape(Box(6.6f, 0.05f, 0.05f, 1).Moved(-0.3f, -2.12f, 0.25f), Brass);
     room.AddLamp({-3.5f, -2.24f, 0.98f}, {2.9f, -2.2f, 1.0f}, Amber, 1.1f);
     room.AddBox({-3, back, 0}, {2.4f, -4.05f, 0.9f}, Wood);
@@ -39,9 +39,15 @@ std::string Bar(const std::string& sign) {
     }
     room.AddPicture({-1.7f, back + 0.06f, 2.72f}, {2.8f, 0, 0}, {0, 0, 0.35f},
                     {sign, {1, 0.62f, 0.25f}, 1, 1.8f});
-    for (const float x : {-3.0f, -1.9f, -0.8f, 0.3f, 1.4f, 2.5f})
-        AddStool(room, x, -1.6f);
-    for (const float x : {-2.6f, -0.3f, 2.0f})
+    // Some of them have been moved by those who sit there.
+    for (const auto& [x, y] : {std::pair{-3.1f, -1.65f},
+                               {-2.3f, -0.7f},
+                               {-1.45f, -0.95f},
+                               {0.3f, -1.6f},
+                               {1.7f, -1.4f},
+                               {3.1f, -1.5f}})
+        AddStool(room, x, y);
+    for (const float x : {-1.8f, 0.1f, 2.0f}) // none before the news
         AddHangingLamp(room, x, -2.4f, top, 2.0f, Warm, 2.6f);
 
     // Booths along the right wall.
@@ -57,12 +63,7 @@ std::string Bar(const std::string& sign) {
         AddHangingLamp(room, 4.7f, y, top, 1.75f, Warm, 1.7f);
         AddBottle(room, 4.4f, y + 0.1f, 0.74f, static_cast<int>(y * 3) + 7);
     }
-    // The news.
-    room.BeginPart("screen");
-    room.AddPicture({-5.2f, back + 0.16f, 1.75f}, {1.5f, 0, 0}, {0, 0, 0.8f},
-                    {"white.tga", {1, 1, 1}, 1, 0.7f});
-    room.EndPart();
-    room.AddBox({-5.26f, back, 1.69f}, {-3.64f, back + 0.15f, 2.61f}, Black);
+    AddNewsScreen(room, {-5.35f, back + 0.16f, 1.6f}, 2.1f);
     // An open fire, for those who come from outside. The room puts the flames into it.
     room.AddShape(Turned({{0, 0.26f},
                           {0.04f, 0.26f},
@@ -294,11 +295,10 @@ void MakeRooms(const Path& content, const Path& game) {
                LitScreen(font, {0.4f, 0.8f, 0.85f}, "BUY  SELL",
                          {"ROCKETS . . . . . ASK", "GUNS, LOVED ONCE", "NO QUESTIONS, NO RETURNS"}));
     for (const auto& [station, name] :
-         {std::pair{"Harbour", "THE LAST AIRLOCK"}, {"Saloon", "THE BEST"}, {"Bottle", "THE BOTTLE"}}) {
-        const std::string sign = std::string("sign_") + station + ".tga";
-        WriteBytes(textures / sign, Sign(font, name, 34, 6));
-        WriteBytes(game / "Models" / station / "bar.n5t", Bar(sign));
-    }
+         {std::pair{"Harbour", "THE LAST AIRLOCK"}, {"Saloon", "THE BEST"}, {"Bottle", "THE BOTTLE"}})
+        WriteBytes(textures / (std::string("sign_") + station + ".tga"), Sign(font, name, 34, 6));
+    for (const std::string station : {"Harbour", "Saloon"})
+        WriteBytes(game / "Models" / station / "bar.n5t", Bar("sign_" + station + ".tga"));
     WriteBytes(models / "shop.n5t", Shop());
     WriteBytes(models / "hangar.n5t", Hangar());
 }

@@ -430,7 +430,7 @@ private:
         const PlayerClient* const phone = Game().phone.get();
         if (!phone || phone->GetLine() != Client::Line::Connected)
             nextWord = Now() + 3; // he reads what is said
-        else if (!phone->GetAnswers().empty())
+        else if (phone->MayBeAnswered())
             Type(Game().actionBindings->FindFreeDigits()[static_cast<std::size_t>(
                 std::max(phone->GetDigit(Choose(phone->GetAnswers())), 1) - 1)]);
         else if (Now() > nextWord)
@@ -451,7 +451,7 @@ private:
             return !name.empty() && task.find(name) != std::string::npos;
         };
         if (Dialog* dialog = room ? room->GetStoryPeople()->FindDialog() : nullptr) {
-            dialog->IsWaitingForAnswer() ? Type(2 + int(random() % 9)) : Press(Action::AutoMouseMode);
+            dialog->MayBeAnswered() ? Type(2 + int(random() % 9)) : Press(Action::AutoMouseMode);
             return;
         }
         for (std::size_t i = 0; room && i < room->people.GetCount(); ++i)

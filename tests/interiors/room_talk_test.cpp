@@ -71,7 +71,7 @@ TEST(RoomTalk, GoesThroughADialogue) {
 
                   EXPECT_TRUE(IsWritten("Thirsty?"));
                   player.Press(2); // "1": yes
-                  player.WaitUntil([] { return People().FindDialog()->IsWaitingForAnswer(); });
+                  player.WaitUntil([] { return People().FindDialog()->MayBeAnswered(); });
                   player.Wait(5);
                   player.Photograph("talk_more.png");
                   N5wListBox* const answers =
@@ -176,6 +176,7 @@ TEST(RoomTalk, GoesOnWhenALineWasRead) {
                   player.Press(phoneKey);
                   player.WaitUntil(waits, 2);
                   EXPECT_TRUE(waits());
+                  player.Press(Player::Space); // to hear the rest sooner
                   player.Click(50, 30);
                   player.Press(phoneKey);
                   EXPECT_TRUE(waits()) << "nothing was chosen";

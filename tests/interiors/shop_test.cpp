@@ -65,7 +65,7 @@ TEST(Shop, IsOpenedByItsTerminal) {
                   player.Photograph("shop_bought.png");
                   const auto serve = [&] {
                       player.Click(*FindControl<N5wButtonWithText>(menu, [](const N5wButtonWithText& button) {
-                          return std::string(button.GetText()).starts_with("Service");
+                          return button.command == ShopWindow::RepairShip;
                       }));
                   };
                   const auto isListed = [](const std::string& text) {
@@ -175,7 +175,7 @@ TEST(Shop, MendsAGunInAWholeHull) {
             player.Wait(2);
             player.Click(*FindControl<N5wButtonWithText>(
                 game.interiorMenu->GetSystem(), [](const N5wButtonWithText& button) {
-                    return std::string(button.GetText()).starts_with("Service");
+                    return std::string(button.GetText()).starts_with("Repairs");
                 }));
             EXPECT_TRUE(game.playerShip->IsSystemWorking(gun));
         }),

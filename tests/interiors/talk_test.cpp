@@ -22,6 +22,10 @@ constexpr char Cast[] = R"(
              'take' => { 'character' => 'Player', 'text' => 'Gladly.',
                          'answers' => { 'method' => 'hangup', 'event' => 'Taken' } },
              'bye' => { 'character' => 'Player', 'text' => 'Bye.' } };
+    deal = { '__default' => { 'text' => 'Take it?', 'answers' => { { 'name' => 'yes' }, { 'name' => 'no' } } },
+             'yes' => { 'character' => 'Player', 'text' => 'Yes.', 'answers' => { { 'name' => 'done' } } },
+             'done' => { 'text' => 'It is on board.', 'answers' => { 'method' => 'hangup', 'event' => 'Given' } },
+             'no' => { 'character' => 'Player', 'text' => 'No.' } };
     with (scenario.addCharacter('Mara')) { phone = 'MARA'; dialog = 'talk'; }
     with (scenario.addCharacter('Tovi')) { phone = 'TOVI'; phrases = { 'hi' => { { 'Hi, %0.' } } }; }
 )";
@@ -45,7 +49,7 @@ protected:
         Run(std::string("scenario.") + name + ".dial(scenario.Player);");
         Pass(0.1);
         Phone().TakeKey();
-        Pass(0.1);
+        Pass(0.6);
         ASSERT_EQ(Phone().GetAnswers().size(), 2u);
     }
 };
@@ -62,7 +66,10 @@ TEST_F(Calls, AnAnswerLeadsThroughTheDialogToTheMission) {
     EXPECT_EQ(Phone().GetAnswers()[0], "Any work?");
     EXPECT_EQ(Get("scenario.inDialog()"), "1");
     EXPECT_TRUE(Phone().TakeDigit(1));
-    Pass(0.5);
+    EXPECT_EQ(Phone().GetAnswers().size(), 2u) << "nobody has read them yet";
+    Pass(0.4);
+    EXPECT_TRUE(Phone().TakeDigit(1));
+    Pass(1);
     EXPECT_EQ(LastLine(), "Will you?");
     EXPECT_EQ(Get("log"), "Offered ");
     ASSERT_EQ(Phone().GetAnswers()[1], "Bye.");
@@ -73,6 +80,28 @@ TEST_F(Calls, AnAnswerLeadsThroughTheDialogToTheMission) {
     EXPECT_EQ(Get("log"), "Offered Taken ");
     EXPECT_EQ(Phone().GetLine(), Client::Line::Idle);
     EXPECT_EQ(Get("scenario.inDialog()"), "0");
+}
+
+// What the player has agreed to holds, also when he doesn't wait for the other one's last words.
+TEST_F(Calls, KeepTheirWordWhenHeHangsUp) {
+    const auto hangUp = [&] {
+        Phone().TakeDigit(0);
+        Pass(0.1);
+        return Get("log");
+    };
+    Run("scenario.Mara.dialog = 'deal';");
+    TalkTo("Mara");
+    EXPECT_EQ(hangUp(), "") << "he hasn't answered";
+    TalkTo("Mara");
+    Phone().TakeDigit(1);
+    Pass(0.3);
+    EXPECT_EQ(LastLine(), "It is on board.");
+    const std::string saved = Save();
+    EXPECT_EQ(hangUp(), "Given ");
+    Load(saved);
+    Pass(2); // she calls again
+    EXPECT_EQ(LastLine(), "It is on board.");
+    EXPECT_EQ(hangUp(), "Given ");
 }
 
 TEST_F(Calls, GiveAUsedDigitAwayAsLateAsTheyCan) {

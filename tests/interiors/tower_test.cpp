@@ -88,9 +88,7 @@ TEST(GunTower, HoldsNobody) {
                 "'no' } } }, 'yes' => { 'text' => 'Yes.' }, 'no' => { 'text' => 'No.' } }; }"
                 "scenario.initiateDialog(scenario.Loader);");
             const CharactersEnum& people = *game.scenario->GetMission()->characters;
-            player.WaitUntil(
-                [&] { return people.FindDialog() && people.FindDialog()->IsWaitingForAnswer(); });
-            player.Wait(2); // until they are read
+            player.WaitUntil([&] { return people.FindDialog() && people.FindDialog()->MayBeAnswered(); });
             player.Photograph("gun_tower_talk.png");
             player.Press(2);
             player.WaitUntil([&] { return !people.FindDialog(); });

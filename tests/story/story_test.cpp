@@ -1059,7 +1059,7 @@ TEST(Story, SendsATugForAWreck) {
         EXPECT_TRUE(reader.IsTrue("isChased() and not tugIsOffered"));
         player.WaitUntil([&] { return reader.IsTrue("not isChased()"); }, 120); // he hangs still
         wait();
-        player.WaitUntil([&] { return !phone.GetAnswers().empty(); }, 60);
+        player.WaitUntil([&] { return phone.MayBeAnswered(); }, 60);
         player.Press(reader.game.actionBindings->FindFreeDigits()[0]);
         player.WaitUntil([&] { return reader.IsTrue("isset scenario.room"); }, 60);
         player.Wait(3);
