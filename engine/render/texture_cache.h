@@ -4,14 +4,15 @@
 #include "platform/graphics.h"
 
 #include <cstdint>
+#include <memory>
 #include <vector>
 
 // Textures by their path, letter case aside, shared by owners (scenes). The cache owns the textures and has
-// no lock: one that several threads reach is used under its owner's.
+// no lock: one that several threads reach is used under its owner's. Caches that load the same file in the
+// same way have one texture together, so nobody changes it.
 class TextureCache {
 public:
     TextureCache() = default;
-    ~TextureCache();
     TextureCache(const TextureCache&) = delete;
     TextureCache& operator=(const TextureCache&) = delete;
 
@@ -34,7 +35,7 @@ public:
 private:
     struct TextureCacheEntry {
         N5String path;
-        IDirect3DTexture9* texture;
+        std::shared_ptr<IDirect3DTexture9> texture;
         std::vector<const void*> owners;
     };
 

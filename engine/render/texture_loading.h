@@ -30,6 +30,7 @@ int InitThreadTextureOptions();
 int FreeThreadTextureOptions();
 void RegisterTextureThread();
 std::uint32_t SetThreadTextureOptions(std::uint32_t options); // gives the options before
+std::uint32_t GetThreadTextureOptions();
 std::uint32_t GetThreadMipMode();
 // The code becomes the one that the thread wants instead; gives its texture format bit.
 std::uint32_t GetThreadTargetFormat(std::uint32_t& code);

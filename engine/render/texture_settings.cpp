@@ -92,6 +92,11 @@ std::uint32_t SetThreadTextureOptions(std::uint32_t options) {
     return before;
 }
 
+std::uint32_t GetThreadTextureOptions() {
+    RegisterTextureThread();
+    return own.settings.options;
+}
+
 std::uint32_t GetThreadMipMode() {
     RegisterTextureThread();
     return own.settings.mipMode;

@@ -137,6 +137,23 @@ TEST_F(Textures, CachedOnesLiveAsLongAsTheirOwners) {
     EXPECT_TRUE(cache.Get("a.tga", "first/")); // the cache releases it itself
 }
 
+// Each model has a cache of its own, and all of them name the same pictures from their own folders.
+TEST_F(Textures, CachesShareWhatTheyLoadFromOneFile) {
+    CreateFolder("ship");
+    auto first = std::make_unique<TextureCache>();
+    TextureCache second;
+    IDirect3DTexture9* const texture = first->Get("big.tga", "");
+    ASSERT_TRUE(texture);
+    EXPECT_EQ(second.Get("..\\Big.tga", "ship/"), texture);
+    EXPECT_NE(second.GetAs("big.tga", 0, 0, ""), texture); // has levels
+    first.reset();
+    EXPECT_EQ(Drawn(texture), "RRRR");
+
+    WriteWholeFile("big.tga", TgaFile(2, 2, 2, 32, 0, "", Pixels("GGGG", 32)));
+    EXPECT_EQ(Drawn(TextureCache().Get("big.tga", "")), "GGGG");
+    EXPECT_EQ(Drawn(texture), "RRRR");
+}
+
 TEST_F(Textures, HeightMapsBeginAtTheBottom) {
     HeightMap map;
     ASSERT_EQ(map.Load("32.tga", 1), 1); // green: below 0 and 1, above 0 and 1
