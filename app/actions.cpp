@@ -250,8 +250,11 @@ void LandHere(const Call& call) {
 
 void FlyIntoSelected(const Call& call) {
     EndOrder(call);
+    AIShip& pilot = call.Ship().GetAI();
     const LiveObject* object = ChooseTarget(call);
-    AnswerAboutTarget(call, object && call.Ship().GetAI().StartApproach(*object));
+    const SelectedWorldPoint* point = GetSelectedWorldPoint(); // a race's start
+    AnswerAboutTarget(call,
+                      object ? pilot.StartApproach(*object) : point && pilot.FlyToPoint(point->position));
 }
 
 void JoinSelectedWing(const Call& call) {

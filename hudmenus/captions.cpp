@@ -81,8 +81,10 @@ N5String GetCaption(std::vector<Square>& squares, std::size_t index, int mode, c
         lines.Add(GetObjectName(square));
         if (square.sort == Mark::ChosenPart)
             lines.AddPart(square, units);
-        if (IsFirstBehindHull(squares, index))
+        if (IsFirstBehindHull(squares, index)) {
+            lines.Add(square.partName);
             lines.Add(units.farSide);
+        }
         for (std::size_t i = index + 1; square.sort == Mark::WholeObject && i < squares.size(); ++i)
             if (LiesOn(squares[i], square)) {
                 lines.AddPart(squares[i], units);

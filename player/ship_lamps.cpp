@@ -8,7 +8,7 @@
 #include "platform/clock.h"
 #include "player/ship_tarn.h"
 #include "ships/ship.h"
-#include "weaponry/launcher.h"
+#include "weaponry/rockets.h"
 #include "weaponry/weapons.h"
 
 #include <algorithm>
@@ -106,15 +106,15 @@ const char* FindRefusal(const ShipTarn& ship) {
     return launcher ? NameRefusal(launcher->GetRefusal()) : nullptr;
 }
 
-// Whatever he sends off now strikes so near that its blast reaches him, who flies after it.
+// The torpedo that he would drop now strikes so near that its blast reaches him, who flies after it.
 bool IsInOwnBlast(const ShipTarn& ship) {
-    const Weapon* const launcher = FindLauncher(ship.GetWeapons());
+    const auto* const launcher = dynamic_cast<const Torpedo*>(FindLauncher(ship.GetWeapons()));
     const dmWeaponInfo* const type = launcher ? launcher->GetInfo() : nullptr;
-    if (!type || type->AreaDamageMaxRadius <= 0 || launcher->GetShotSpeed() <= 0 || launcher->GetAmmo() <= 0)
+    if (!type || launcher->GetAmmo() <= 0)
         return false;
     constexpr float unpowered = 1; // second, until its engine is lit
     const double away = (ship.sight.GetFarTarget().ResolvePoint() - ship.GetPosition()).Length();
-    const double flight = unpowered + away / launcher->GetShotSpeed();
+    const double flight = unpowered + away / (launcher->GetShotSpeed() + ship.GetSpeed());
     return away - ship.GetSpeed() * flight < type->AreaDamageMaxRadius;
 }
 
