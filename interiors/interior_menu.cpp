@@ -188,11 +188,16 @@ int InteriorMenu::TakeInput(std::uint32_t type, std::int32_t index, float value)
     if ((type == MousePressed + left || type == MousePressed + right) && !FindWindowAtCursor())
         roomHasMouse = true;
 
-    if (type == KeyDown && HasOpenWindow() &&
-        index == game.actionBindings->FindKeyForAction(Action::MainMenu)) {
-        CloseShop();
-        pages.Close();
-        return 0;
+    if (type == KeyDown && index == game.actionBindings->FindKeyForAction(Action::MainMenu)) {
+        if (HasOpenWindow()) {
+            CloseShop();
+            pages.Close();
+            return 0;
+        }
+        if (room && room->talk.IsTalking()) {
+            room->talk.Leave();
+            return 0;
+        }
     }
 
     const bool isFree = !room || room->IsFree();

@@ -97,7 +97,7 @@ private:
     DWORD Pick(); // gives the number of what is under the cursor, or 0
     void PointAt(DWORD number);
     DWORD GetFirstObjectNumber() const;
-    void NameWanted() const;
+    void NameWanted(const RoomPeople::Person* named) const;
     void WriteName(const Character& character, float x, float y, DWORD colour) const; // parts of the screen
     void Choose(DWORD number);
     void GoTo(DWORD number);

@@ -212,7 +212,7 @@ void InteriorRoom::PointAt(DWORD number) {
         game.interiorMenu->SetCursorLook(isTalker   ? InteriorMenu::CursorLook::Talk
                                          : isObject ? InteriorMenu::CursorLook::Use
                                                     : InteriorMenu::CursorLook::Normal);
-    NameWanted();
+    NameWanted(isPerson ? &people[number - 1] : nullptr);
     if (isPerson) {
         constexpr float besideCursor = 0.03f;
         const N5wPoint cursor = N5wGetCursorPos();
@@ -225,12 +225,14 @@ void InteriorRoom::PointAt(DWORD number) {
 }
 
 // Over the heads of those of whom the tasks speak.
-void InteriorRoom::NameWanted() const {
+void InteriorRoom::NameWanted(const RoomPeople::Person* named) const {
     constexpr float overHead = 0.2f; // metres
     constexpr DWORD colour = DevMakeColor(130, 240, 250, 255);
     const N5mMatrix view = GetViewMatrix(), projection = GetProjection();
     for (std::size_t i = 0; i < people.GetCount(); ++i) {
         const Character& character = people[i].character;
+        if (&people[i] == named) // beside the cursor
+            continue;
         N5mVector seen = people[i].GetHead() + N5mVector{0, 0, overHead};
         seen.TransformPointSelf(view);
         if (!game.font || seen.z <= 0 || !character.HasDialog() || !IsWanted(character, game.scenario.get()))

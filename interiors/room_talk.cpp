@@ -88,6 +88,13 @@ void RoomTalk::Skip() {
     dialog->Skip();
 }
 
+void RoomTalk::Leave() {
+    if (Dialog* const dialog = room.GetStoryPeople() ? room.GetStoryPeople()->FindDialog() : nullptr)
+        dialog->End();
+    else
+        EndDialog();
+}
+
 // ---- The dialog
 
 void RoomTalk::PickUp(Character& character) { character.OnConnected(); }

@@ -22,6 +22,7 @@ public:
     void ChooseAnswer();       // the one that was clicked
     void PassLine();           // on to its next page, or to what is said next
     void Skip();               // to the next choice
+    void Leave();              // without a word
     bool IsCameraMoving() const { return camera.IsMoving(); }
     std::optional<float> GetSpeakerDistance() const; // metres from the eye to who was looked at last
 

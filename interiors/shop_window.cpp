@@ -159,7 +159,8 @@ void ShopWindow::Update() {
 void ShopWindow::Shelf::Fill(const std::vector<Trade::Row>& there) {
     std::vector<Trade::Row> left = there;
     for (Trade::Row& row : rows) {
-        row = {"", row.name, 0};
+        if (std::exchange(row.count, 0) > 0)
+            row.text = FillIn(Localise("hud_shop_gone"), row.name.View());
         if (const int found = FindRow(left, row.name); found >= 0) {
             row = left[static_cast<std::size_t>(found)];
             left.erase(left.begin() + found);

@@ -35,8 +35,8 @@ public:
     bool OnCommand(std::intptr_t command); // false: not one of its own
 
 private:
-    // A list and what its rows stand for. What is gone leaves its row empty as long as the player deals:
-    // whoever clicks on the next thing gets that one.
+    // A list and what its rows stand for. What is gone keeps its row as long as the player deals: whoever
+    // clicks on the next thing gets that one.
     struct Shelf {
         N5wListBox* list;
         std::vector<Trade::Row> rows;

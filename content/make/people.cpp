@@ -75,7 +75,7 @@ constexpr Look Looks[] = {
      {156, 82, 78, 40},
      {74, 92, 120, 220},
      0.94f,
-     Look::Short,
+     Look::Long,
      false},
     {"Hanne",
      {176, 122, 96, 40},

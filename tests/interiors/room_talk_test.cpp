@@ -144,8 +144,8 @@ TEST(RoomTalk, GoesOnWhenALineIsCutOff) {
         0);
 }
 
-// A click and the phone's key lead from line to line, never past a choice. Of whom a task speaks, his name
-// stands over his head.
+// A click and the phone's key lead from line to line, never past a choice, and Escape out of the talk. Of
+// whom a task speaks, his name stands over his head.
 TEST(RoomTalk, GoesOnWhenALineWasRead) {
     EXPECT_EQ(PlayTarn([](Player& player) {
                   StartGame(player, Quiet);
@@ -180,6 +180,9 @@ TEST(RoomTalk, GoesOnWhenALineWasRead) {
                   player.Click(50, 30);
                   player.Press(phoneKey);
                   EXPECT_TRUE(waits()) << "nothing was chosen";
+                  player.Press(Player::Escape); // he has heard enough
+                  player.WaitUntil([] { return !IsTalking(); });
+                  EXPECT_FALSE(game.menu);
               }),
               0);
 }
