@@ -314,6 +314,20 @@ D3DCOLORVALUE Clouds::GetMist(const BodyView& view) const {
     return light;
 }
 
+double Clouds::GetCover(const TVector<double>& camera, const TVector<double>& way) const {
+    const auto layer = CrossSphere(camera, way, radius + LayerHeight);
+    if (!sphere || !layer)
+        return 0;
+    double clear = 1;
+    for (const double passed : {layer->first, layer->second})
+        if (passed > 0) {
+            TVector<double> place;
+            TVector<double>::GetNormalized(place, camera + way * passed);
+            clear *= 1 - sphere.GetDensity(sphere.Find(place));
+        }
+    return 1 - clear;
+}
+
 void Clouds::HideLights(const BodyView& view) const {
     const double height = view.camera.Length() * 1000 - radius;
     if (height > LayerHeight + Thickness + FarthestLamp)

@@ -28,6 +28,8 @@ public:
     // than 1.
     D3DCOLORVALUE GetMist(const BodyView& view) const;
     double GetTopAt(const TVector<double>& towards) const; // with its wisps; metres over the sea
+    // How much they hide, 0 to 1, of what stands far beyond them on a way from a camera, in metres.
+    double GetCover(const TVector<double>& camera, const TVector<double>& way) const;
 
     static constexpr double LayerHeight = 7000, Thickness = 700; // metres over the sea; of the thickest
 

@@ -14,6 +14,7 @@
 #include "world/position.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <cmath>
 
@@ -211,6 +212,7 @@ void DxPlanet::DrawUnseen(const TVector<double>& camera) {
     forest.Prepare(view);
     clouds.Prepare(view);
     cloudLayer.Prepare();
+    veil.Draw(view, std::array{SkyDisc{{0, 0, 1}, 0.1}}, [](const N5mVector&) { return 0.01; });
     DrawAround(view);
     // Nobody is there. Whoever looks away from the planet draws no other picture of it.
     seen = before;
@@ -232,6 +234,20 @@ void DxPlanet::DrawAround(const BodyView& view) {
     }
     if (!isBelow)
         DrawAurora(view);
+}
+
+// From high up clouds lie on the ground.
+void DxPlanet::DimBehindClouds(const BodyView& view, std::span<const SkyDisc> bodies) {
+    constexpr double highest = 20; // kilometres
+    if (!view.showsClouds || view.mapLight > 0 || GetHeight(view.camera) > highest)
+        return;
+    const BodyView turned = view.Turned(GetTurn());
+    const double mist = GetMist(view.camera).a;
+    veil.Draw(turned, bodies, [&, camera = turned.camera * 1000](const N5mVector& seen) {
+        const N5mMatrix& toEye = turned.toEye;
+        const N5mVector way{seen.DotWith(toEye.x), seen.DotWith(toEye.y), seen.DotWith(toEye.z)};
+        return std::max(clouds.GetCover(camera, Widen(way)), mist);
+    });
 }
 
 BodyView DxPlanet::LightClouds(BodyView view) const {

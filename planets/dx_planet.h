@@ -2,6 +2,7 @@
 
 #include "planets/atmosphere.h"
 #include "planets/cloud_layer.h"
+#include "planets/cloud_veil.h"
 #include "planets/clouds.h"
 #include "planets/facing_picture.h"
 #include "planets/forest.h"
@@ -30,6 +31,7 @@ public:
 
     void Draw(const BodyView& view);
     void DrawAround(const BodyView& view); // air and clouds, through which the sky is seen
+    void DimBehindClouds(const BodyView& view, std::span<const SkyDisc> bodies); // before them
     bool IsLow() const { return low; }     // the last picture showed the ground from near by
     EffectHaze GetHazeBefore(const TVector<double>& position) const; // in the last picture; metres
     N5mVector GetDaylight(const TVector<double>& position) const;    // on smoke, from 0 to 1
@@ -66,6 +68,7 @@ private:
     Sea sea;
     Clouds clouds;
     CloudLayer cloudLayer;
+    CloudVeil veil;
     Forest forest;
     GroundShadows shadows{0.4f, 4};
     bool active = false, low = false;

@@ -5,8 +5,10 @@
 #include "objects/location.h"
 #include "objects/scenario.h"
 #include "planets/body_view.h"
+#include "planets/cloud_veil.h"
 #include "universe/hull_cover.h"
 
+#include <span>
 #include <string>
 
 // A member of a star system with the objects in it.
@@ -23,6 +25,8 @@ public:
     // What is seen of it from everywhere in the system.
     virtual void DrawBody(const BodyView& /*view*/) {}
     virtual void DrawAround(const BodyView& /*view*/) {} // air, rings and whatever else the sky shows through
+    // What stands in the sky behind its clouds, before these are drawn.
+    virtual void DimBehindClouds(const BodyView& /*view*/, std::span<const SkyDisc> /*bodies*/) {}
     // Nothing of it is new to whoever comes near later: that would take him long. For the time of the loading
     // screen.
     virtual void DrawUnseen() {}

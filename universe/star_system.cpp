@@ -208,9 +208,11 @@ public:
             return;
         if (view.mode == View::Everything)
             place->DrawBehindClouds(view);
-        std::for_each(bodies.rbegin(), bodies.rend(), [](const Seen& body) { // those behind first
+        std::for_each(bodies.rbegin(), bodies.rend(), [&](const Seen& body) { // those behind first
             if (!body.isInSight)
                 return;
+            if (&body == &bodies.front() && view.mode == View::Everything)
+                body.place->DimBehindClouds(body.view, FindSkyDiscs());
             BodyView around = body.view;
             around.MoveBack(-0.5);
             body.place->DrawAround(around);
@@ -326,6 +328,19 @@ private:
             body.view.mapLight = mapLight;
             body.isInSight = IsInSight(body.view, body.place->OuterRadius(), view);
         }
+    }
+
+    // Of all but the nearest body, with what is round them.
+    std::vector<SkyDisc> FindSkyDiscs() const {
+        std::vector<SkyDisc> discs;
+        for (std::size_t i = 1; i < bodies.size(); ++i) {
+            const double distance = bodies[i].view.camera.Length(), reach = bodies[i].place->OuterRadius();
+            if (!bodies[i].isInSight || distance <= reach)
+                continue;
+            discs.push_back({{}, std::asin(reach / distance)});
+            NormalizeFloatVector(discs.back().towards, bodies[i].view.Place(1).t);
+        }
+        return discs;
     }
 
     static bool IsInSight(const BodyView& body, double radius, const View& view) {

@@ -12,6 +12,9 @@ public:
     void Deactivate() override;
     void DrawBody(const BodyView& view) override { body.Draw(view); }
     void DrawAround(const BodyView& view) override { body.DrawAround(view); }
+    void DimBehindClouds(const BodyView& view, std::span<const SkyDisc> bodies) override {
+        body.DimBehindClouds(view, bodies);
+    }
     void DrawUnseen() override { body.PrepareAfar(); }
 
     void PrepareSurfaceAt(const TVector<double>& position) override { body.Prepare(position); }

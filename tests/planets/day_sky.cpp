@@ -1,7 +1,9 @@
 #include "effects/aurora.h"
+#include "planets/clouds.h"
 #include "tests/universe/system_stage.h"
 
 #include <algorithm>
+#include <array>
 #include <tuple>
 
 // What somebody who stands on the landing planet sees above him.
@@ -128,6 +130,45 @@ TEST_F(DaySky, IsHiddenByClosedCloudsAlsoFromCloseBelowAndFromInside) {
         Draw(place * 6003, place * 6013);
     const Picture picture = Save("sun_behind_clouds.png");
     EXPECT_LT(Light(picture.At(Width / 2, Height / 2)) - Light(picture.At(Width / 4, Height / 4)), 75);
+}
+
+// They cover the sky by half only, but nobody sees bright bodies through them.
+TEST_F(DaySky, ShowsNoPlanetThroughThinClouds) {
+    const std::string terna = "Universe\\Alba\\Terna\\";
+    const GroundMap map(terna, 6000, GroundMap::Ground);
+    const Clouds clouds(terna, map, 6000);
+    const TVector<double> magnus = Widen(game->world->FindLocation("Magnus")->Origin);
+    const double distance = magnus.Length();
+    TVector<double> aside, ahead;
+    magnus.Cross(aside, {0, 1, 0}).Normalize();
+    aside.Cross(ahead, magnus).Normalize();
+    // From where they cover all of it by about as much.
+    const auto isThin = [&](const TVector<double>& camera) {
+        return std::ranges::all_of(std::array{-0.07, 0.0, 0.07}, [&](double x) {
+            return std::ranges::all_of(std::array{-0.07, 0.0, 0.07}, [&](double y) {
+                TVector<double> way = magnus * (1 / distance) + aside * x + ahead * y;
+                const double cover = clouds.GetCover(camera * 1000, way.Normalize());
+                return cover > 0.5 && cover < 0.8;
+            });
+        });
+    };
+    TVector<double> camera;
+    for (int i = 0; i < 200000 && !isThin(camera); ++i) {
+        TVector<double> way =
+            magnus * (1 / distance) + aside * (i % 450 * 0.002 - 0.45) + ahead * (i / 450 * 0.002 - 0.45);
+        camera = way.Normalize() * 6003;
+    }
+    ASSERT_TRUE(isThin(camera));
+    up = camera.ToFloat();
+    game->world->FindLocationSystem("Alba")->SunDirection = (magnus * (-1 / distance) - aside).ToFloat();
+    for (int frame = 0; frame < 2; ++frame)
+        Draw(camera, magnus);
+    const Picture picture = Save("behind_thin_clouds.png");
+    int sharpest = 0; // clouds have no edges
+    for (UINT y = Height / 2 - 140; y < Height / 2 + 140; ++y)
+        for (UINT x = Width / 2 - 140; x < Width / 2 + 140; ++x)
+            sharpest = std::max(sharpest, std::abs(Light(picture.At(x, y)) - Light(picture.At(x + 4, y))));
+    EXPECT_LT(sharpest, 40);
 }
 
 TEST_F(DaySky, HasPolarLightOnlyAtNight) {
