@@ -3,6 +3,7 @@
 #include "engine/render/device.h"
 #include "objects/flight/dynamic_ship.h"
 #include "objects/game_scene.h"
+#include "planets/unseen_picture.h"
 
 #include <algorithm>
 #include <cmath>
@@ -11,7 +12,8 @@
 TarnStar::TarnStar(GameScene& game, dmPlanet& planet)
     : TarnPlanet(game, planet)
     , disc(folder, planet.Radius)
-    , explosion(folder) {}
+    , explosion(folder)
+    , gas(folder) {}
 
 float TarnStar::SurfaceDistance(const TVector<double>& position, Collidable** surface) {
     if (surface)
@@ -77,23 +79,28 @@ void TarnStar::Draw(const BodyView& view, double scale) const {
     explosion.DrawFlash(view, planet, scale);
 }
 
-// After it has burst it is so large that others may be in it. They see its gas all round them, too.
-void TarnStar::DrawGlow(const BodyView& view) const {
-    constexpr double densest = 0.8, edge = 0.25; // of its size
-    const double depth = 1 - view.camera.Length() / (planet.Radius * planet.GrowthFactor);
-    const auto channel = [&](int shift) {
-        return 0.8f * static_cast<float>(planet.PlanetDiffuse >> shift & 0xFF) / 255;
-    };
-    glow.Draw({channel(0), channel(8), channel(16),
-               static_cast<float>(densest * std::clamp(depth / edge, 0.0, 1.0))});
+// After it has burst it is so large that others may be in it: 0 to 1.
+float TarnStar::GetPartInside(const TVector<double>& camera) const {
+    constexpr double edge = 0.25; // of its size
+    const double depth = 1 - camera.Length() / (planet.Radius * planet.GrowthFactor);
+    return static_cast<float>(std::clamp(depth / edge, 0.0, 1.0));
 }
 
 double TarnStar::OuterRadius() const { return disc.GetReach() * planet.GrowthFactor; }
 
 void TarnStar::DrawAround(const BodyView& view) {
-    Draw(view, 1);
-    if (planet.RenderPlanet && !white)
-        DrawGlow(view);
+    const float inside = planet.RenderPlanet && !white ? GetPartInside(view.camera) : 0;
+    if (inside < 1)
+        Draw(view, 1);
+    const auto channel = [&](int shift) {
+        return static_cast<float>(planet.PlanetDiffuse >> shift & 0xFF) / 255;
+    };
+    gas.Draw(view, {channel(0), channel(8), channel(16)}, inside, planet.GrowthTime);
+}
+
+void TarnStar::DrawUnseen() {
+    const UnseenPicture picture(game);
+    gas.Draw(UnseenPicture::LookFrom({0, 0, 2 * planet.Radius}), {1, 1, 1}, 1, 0);
 }
 
 void TarnStar::DrawAsSun(BodyView view, const N5mVector& towardsSun) {

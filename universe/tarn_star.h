@@ -1,8 +1,8 @@
 #pragma once
 
-#include "planets/mist.h"
 #include "planets/star_disc.h"
 #include "planets/star_explosion.h"
+#include "planets/star_gas.h"
 #include "universe/tarn_planet.h"
 
 // A star, which may burst.
@@ -12,6 +12,7 @@ public:
 
     void AdvanceAfar(float time) override;
     void DrawAround(const BodyView& view) override;
+    void DrawUnseen() override;
     double OuterRadius() const override;                        // with its crown
     void DrawAsSun(BodyView view, const N5mVector& towardsSun); // as if it stood there, from everywhere
     float SurfaceDistance(const TVector<double>&, Collidable** surface) override;
@@ -26,11 +27,11 @@ public:
 private:
     void Burst(float seconds);
     void Draw(const BodyView& view, double scale) const;
-    void DrawGlow(const BodyView& view) const;
+    float GetPartInside(const TVector<double>& camera) const;
 
     StarDisc disc;
     StarExplosion explosion;
-    Mist glow;
+    StarGas gas;
     double phase = 0; // seconds of its boiling, up to 10
     float brightness = 1;
     bool flashing = false, white = false;

@@ -305,6 +305,27 @@ void MakeMagnus(const Path& folder) {
 
 // ---- Ember, a star from near by
 
+// What flies past those who are in it after it has burst, upwards in the picture.
+Picture StreamsOfGas() {
+    constexpr int size = 512;
+    Heights threads = Clouds(size, 4, 71), finer = Clouds(size, 8, 72), bent = Clouds(size, 3, 73),
+            broad = Clouds(size, 3, 74);
+    const auto edge = [](float height, float width) { // of clouds: a thread
+        return std::max(1 - std::abs(height - 0.5f) / width, 0.0f);
+    };
+    Picture streams(size);
+    for (int y = 0; y < size; ++y)
+        for (int x = 0; x < size; ++x) {
+            const int aside = static_cast<int>(150 * bent.At(x, y)),
+                      along = static_cast<int>(90 * bent.At(y, x));
+            const float thread = edge(threads.At(3 * x + aside, y + along), 0.09f),
+                        wisp = edge(finer.At(2 * x + aside, y - along), 0.16f);
+            const float thick = Ramp(0.3f, 0.7f, broad.At(2 * x + along, y));
+            streams.At(x, y) = {std::clamp(thread * thread * 0.7f + wisp * 0.4f, 0.0f, 1.0f), thick, 0, 1};
+        }
+    return streams;
+}
+
 void MakeEmber(const Path& folder) {
     constexpr int size = 512;
     Picture surface(size);
@@ -358,6 +379,7 @@ void MakeEmber(const Path& folder) {
         }
     WriteBytes(folder / "explosion.tga", TgaFile(shell));
     WriteBytes(folder / "flash.tga", TgaFile(flash));
+    WriteBytes(folder / "gas.tga", TgaFile(StreamsOfGas()));
 }
 
 } // namespace

@@ -206,6 +206,14 @@ inline void ShowGates(Player& player) {
     WaitForPlace(player);
 }
 
+// From within its gas.
+inline void ShowBurst(Player& player) {
+    Run("scenario.playerShip.godsMode = true; scenario.starExplosion();");
+    player.Wait(100);
+    PassBy(player, 400);
+    player.Wait(20);
+}
+
 inline void ShowEnd(Player& player) {
     Run("scenario.playerShip.godsMode = false; scenario.playerShip.kill();");
     player.Wait(60);
@@ -238,6 +246,7 @@ inline constexpr Stop Stops[] = {
     {"giant", ShowGiant},
     {"asteroids", ShowShards},
     {"gates", ShowGates},
+    {"bursting star", ShowBurst},
     {"end", ShowEnd},
 };
 

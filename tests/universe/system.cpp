@@ -142,6 +142,21 @@ TEST_F(System, ShowsAStarThatBursts) {
         Save("burst" + std::to_string(number++) + ".png");
         EXPECT_NEAR(game->starSystem->StarFlashLevel(), level, 0.03f) << time;
     }
+
+    // At last he is in its gas: its threads fly past him, away from the light.
+    star.GrowthTime = 30;
+    int lightest[2];
+    for (const bool away : {false, true}) {
+        Draw(from, away ? from * 2 : TVector<double>());
+        const Picture picture = Save(away ? "gas_behind.png" : "gas_ahead.png");
+        const auto green = [](std::uint32_t pixel) { return static_cast<int>(pixel >> 8 & 255); };
+        std::vector<int> light;
+        std::ranges::transform(picture.pixels, std::back_inserter(light), green);
+        std::ranges::sort(light);
+        lightest[away] = light[light.size() * 9 / 10];
+        EXPECT_GT(lightest[away], light[light.size() / 10] + 20) << "it isn't flat";
+    }
+    EXPECT_GT(lightest[0], lightest[1] + 60);
 }
 
 TEST_F(System, IsLitByItsStar) {
