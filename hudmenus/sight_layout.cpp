@@ -35,7 +35,7 @@ SightLayout::SightLayout() {
     speeds = readPoint(texts, "text_spd1_");
     lampWords = readPoint(texts, "text_lamps_");
     weapons = readPoint(texts, "text_weapons_");
-    race = readPoint(texts, "text_race_");
+    figures = readPoint(texts, "text_race_");
     keyNames = readPoint(keys, "text_keys_");
     keyTitles = readPoint(keys, "text_titles_");
 }

@@ -38,7 +38,7 @@ public:
     Point speedNames, speeds;  // and heights: the names end where theirs is, the values begin at the other
     Point lampWords;           // over the drawers; else they stand above the speed. Their middle
     Point weapons;             // their end
-    Point race;                // below the messages: its middle
+    Point figures;             // below the messages: their middle
     Point keyNames, keyTitles; // as the speeds'
 
 private:

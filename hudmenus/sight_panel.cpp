@@ -76,7 +76,7 @@ SightPanel::SightPanel(RunningGame& game)
     : game(game)
     , quads("Hud")
     , texts(game)
-    , race(game) {
+    , figures(game) {
     const DeviceScope scope("Hud");
     for (std::size_t i = 0; i < PictureCount; ++i)
         pictures[i] = LoadTextureFile(("Resources\\" + std::string(CursorFiles[i]) + ".tga").c_str());
@@ -130,7 +130,7 @@ void SightPanel::Draw(const ShipTarn& ship, const UnitTexts& units, bool withBar
         DrawFlight(ship, units);
     if (!hasButtons)
         DrawLamps(ship);
-    if (const auto place = race.Write(layout.race, texts))
+    if (const auto place = figures.Write(layout.figures, texts))
         readings.push_back(*place);
     texts.Draw();
     DevSetDepthTest(1);

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "hudmenus/captions.h"
-#include "hudmenus/race_board.h"
+#include "hudmenus/figure_board.h"
 #include "hudmenus/shaded_texts.h"
 #include "hudmenus/sight_layout.h"
 #include "windows/screen_quads.h"
@@ -48,7 +48,7 @@ private:
     const SightLayout layout;
     ScreenQuads quads;
     ShadedTexts texts;
-    RaceBoard race;
+    FigureBoard figures;
     std::array<IDirect3DTexture9*, PictureCount> pictures{};
     std::vector<CaptionPlace> readings; // with their texts
     bool withNames = true;              // beside the bars

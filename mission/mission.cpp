@@ -90,6 +90,16 @@ void Mission::KeepFilming() {
     ship->views.film = *film;
 }
 
+void Mission::ShowGauge(const N5String& name, std::optional<float> part) {
+    const auto shown = std::ranges::find(gauges, name, &Gauge::name);
+    if (part && shown == gauges.end())
+        gauges.push_back({name, std::clamp(*part, 0.0f, 1.0f)});
+    else if (part)
+        shown->part = std::clamp(*part, 0.0f, 1.0f);
+    else if (shown != gauges.end())
+        gauges.erase(shown);
+}
+
 float Mission::PlaySound(const N5String& file) {
     return sounds.emplace_back(std::make_unique<Voice>(FindVoiceFile(file)))->GetLength();
 }
@@ -171,6 +181,10 @@ void Mission::WriteSave(Storage& storage) const {
         if (goal.state != MissionTask::Active)
             storage.Printf("scenario.mission.tasks[%u].state = '%s';\n", static_cast<unsigned>(i),
                            goal.state == MissionTask::Done ? "done" : "failed");
+    }
+    for (const Gauge& gauge : gauges) {
+        quoted("scenario.mission.showGauge(", gauge.name, "");
+        storage.Printf(", %.9g);\n", static_cast<double>(gauge.part));
     }
     quoted("scenario.playerDescription = ", playerDescription, ";\n");
     if (game.music && game.music->GetCategory().empty())

@@ -54,6 +54,12 @@ public:
     N5String title; // "Mission 3 (The Storm)"
     N5String description;
     std::vector<MissionTask> goals;
+    struct Gauge {
+        N5String name;
+        float part; // 1 is all of it
+    };
+    std::vector<Gauge> gauges; // what the player sees all the time
+    void ShowGauge(const N5String& name, std::optional<float> part);
     N5String playerDescription;
     std::vector<N5String> log; // what the player may read again
     MeteorShower meteors;

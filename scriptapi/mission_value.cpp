@@ -125,6 +125,12 @@ constexpr ScriptMember<MissionOwner> MissionMembers[] = {
      }>},
     {.name = "tasks",
      .read = ReadLive<[](Mission& mission) { return N5cHandle::New<N5cMissionTasks>(&mission); }>},
+    {.name = "showGauge", .call = CallLive<[](Mission& mission, const CallArguments& arguments) {
+                              mission.ShowGauge(arguments.Text(0), arguments.Has(1)
+                                                                       ? std::optional(arguments.Float(1))
+                                                                       : std::nullopt);
+                              return N5cHandle();
+                          }>},
 };
 
 } // namespace

@@ -1,4 +1,5 @@
 #include "ai/ai_ship.h"
+#include "ai/discrete_attack.h"
 #include "app/loading_screen.h"
 #include "app/screen_shot_maker.h"
 #include "engine/render/device.h"
@@ -40,9 +41,12 @@ const Chapter chapters[] = {
     {"Mission 1", "Terna", ShootAll},
     {"Mission 2", "Terna", "scenario.startMission('Missions/Escort.n5c', 0);"},
     {"Mission 3", "Terna",
-     "scenario.playerShip.position = scenario.findObject('Patience').position + vector(0, 300, 0);"
+     "if (scenario.findObject('Patience')) scenario.playerShip.position ="
+     " scenario.findObject('Patience').position + vector(0, 300, 0);"
      "var thing = 0; foreach (scenario.objects as thing) if (thing.hostility == 'enemy') thing.kill();"},
-    {"Mission 4", "Shards", ShootAll},
+    {"Mission 4", "Shards",
+     "scenario.playerShip.position = beside(scenario.findObject('Lonely Rig'), 0, 900, 0);"
+     "var thing = 0; foreach (scenario.objects as thing) if (thing.hostility == 'enemy') thing.kill();"},
     {"Mission 5", "Terna", ShootAll},
     {"Mission 6", "Terna",
      "scenario.playerShip.position = scenario.findObject('Harbour').position + vector(0, 5000, 0);"
@@ -885,11 +889,86 @@ TEST(Story, HasAnotherCrateForWhoeverHasSoldTheIce) {
         const std::size_t before = reader.game.scenario->pager.GetHistory().size();
         reader.Run(
             "scenario.playerShip.cargo.add('Ice', 1);"
-            "trigger event { 'type' => 'Timeout', 'name' => 'IceDrips' };"
+            "trigger event { 'type' => 'Timeout', 'name' => 'LookAtIce' };"
             "trigger event { 'type' => 'Timeout', 'name' => 'ExplainPort' };"); // nothing is marked now
         player.Wait(3);
-        EXPECT_EQ(reader.game.scenario->pager.GetHistory().size(), before + 1) << "the last try is over";
+        EXPECT_EQ(reader.game.scenario->pager.GetHistory().size(), before) << "the last try is over";
         EXPECT_TRUE(deliver(""));
+    });
+    EXPECT_EQ(boxes.said, "");
+}
+
+// By time and with each hit, also in a loaded game. The raider who is still there drinks half of what is
+// left.
+TEST(Story, MeltsTheIceThatIsShaken) {
+    const Boxes boxes;
+    PlayTarn([&](Player& player) {
+        Reader reader(player);
+        reader.Run("scenario.findObject('Intruder').delete();");
+        reader.Begin("Delivery", "Mission 2");
+        reader.StepBy(0.1f);
+        reader.Run("scenario.mission.tasks.add('Bring the ice.', true, true, true); awaitIce();"
+                   "scenario.playerShip.cargo.add('Ice', 1);");
+        const auto seeIce = [&] {
+            const auto& gauges = reader.game.scenario->GetMission()->gauges;
+            return gauges.empty() ? 0 : gauges[0].part;
+        };
+        EXPECT_EQ(seeIce(), 1);
+        player.Wait(60);
+        const float before = seeIce();
+        EXPECT_LT(before, 1);
+        reader.Run("trigger event { 'type' => 'ShipHit', 'ship' => scenario.playerShip, 'damage' => 50 };");
+        player.Wait(3);
+        EXPECT_NEAR(seeIce(), before - 0.3f, 0.02f);
+
+        player.Press(reader.game.actionBindings->FindKeyForAction(Action::QuickSave));
+        player.Press(reader.game.actionBindings->FindKeyForAction(Action::QuickLoad));
+        reader.pilot.WaitForGame();
+        reader.StepBy(0.1f);
+        EXPECT_NEAR(seeIce(), before - 0.3f, 0.03f);
+        reader.Run("raider('Thirst 1', 0, beside(scenario.playerShip, 0, 900, 0), scenario.playerShip);"
+                   "iceLeft = 0.5; cashBefore = scenario.Player.cash;"
+                   "trigger event { 'type' => 'ShipLanded', 'ship' => scenario.playerShip,"
+                   " 'site' => scenario.findObject('Free Port') };");
+        player.Wait(3);
+        EXPECT_TRUE(reader.IsTrue("scenario.Player.cash == cashBefore + 150"));
+        EXPECT_EQ(seeIce(), 0);
+    });
+    EXPECT_EQ(boxes.said, "");
+}
+
+// Whomever the player hits leaves the freighter alone, but not for ever. In the end she flies through the
+// gate.
+TEST(Story, HasRaidersWhoWantTheFreighter) {
+    const Boxes boxes;
+    PlayTarn([&](Player& player) {
+        Reader reader(player);
+        reader.Run("scenario.findObject('Intruder').delete();");
+        reader.Escort();
+        player.WaitUntil([&] { return reader.IsTrue("scenario.findObject('Raider 1')"); }, 120);
+        reader.Run(
+            "scenario.findObject('Patience').godsMode = 1; scenario.findObject('Raider 1').godsMode = 1;");
+        const auto hunts = [&](const char* name) {
+            const AIShip& pilot = dynamic_cast<const Ship&>(*Find("Raider 1")).GetAI();
+            for (int i = 0; i < pilot.GetTaskCount(); ++i)
+                if (const auto* attack = dynamic_cast<const DiscreteAttack*>(pilot.GetTask(i));
+                    attack && attack->GetTarget() == Find(name))
+                    return true;
+            return false;
+        };
+        player.WaitUntil([&] { return hunts("Patience"); }, 60);
+        reader.Run("trigger event { 'type' => 'ShipHit', 'ship' => scenario.findObject('Raider 1'),"
+                   " 'attacker' => scenario.playerShip, 'damage' => 1 };");
+        player.WaitUntil([&] { return hunts("PlayerShip"); }, 60);
+        player.WaitUntil([&] { return hunts("Patience"); }, 60);
+
+        reader.Run("trigger event { 'type' => 'Timeout', 'name' => 'SecondRaiders' };");
+        player.Wait(3);
+        reader.Run("deleteAll('Raider', 5);");
+        player.WaitUntil([&] { return reader.game.IsCutScene(); }, 60);
+        EXPECT_TRUE(reader.IsTrue("scenario.findObject('Patience')"));
+        player.WaitUntil([&] { return !reader.game.IsCutScene(); }, 60);
+        EXPECT_FALSE(reader.IsTrue("scenario.findObject('Patience')"));
     });
     EXPECT_EQ(boxes.said, "");
 }

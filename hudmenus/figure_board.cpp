@@ -1,4 +1,4 @@
-#include "hudmenus/race_board.h"
+#include "hudmenus/figure_board.h"
 
 #include "engine/core/string_table.h"
 #include "engine/gui/font.h"
@@ -9,7 +9,10 @@
 #include "player/ship_tarn.h"
 #include "windows/menu_kit.h"
 
+#include <algorithm>
+#include <cmath>
 #include <cstdio>
+#include <iterator>
 #include <string>
 #include <vector>
 
@@ -17,11 +20,11 @@ namespace {
 
 constexpr DWORD FigureColour = DevMakeColor(255, 255, 255, 255),
                 FigureNameColour = DevMakeColor(170, 235, 240, 255),
-                GoColour = DevMakeColor(90, 255, 70, 255);
+                GoColour = DevMakeColor(90, 255, 70, 255), WarningColour = DevMakeColor(255, 200, 60, 255),
+                AlarmColour = DevMakeColor(255, 80, 50, 255);
 
 struct Figure {
-    const char* name; // an identifier of the string table
-    std::string value;
+    std::string name, value;
     DWORD colour = FigureColour;
 };
 
@@ -30,34 +33,44 @@ std::string FormatPart(int number, int all) { return std::to_string(number) + " 
 Figure GetTime(double seconds) {
     constexpr double start = 2;
     if (seconds < start)
-        return {"hud_race_time", Localise("hud_race_go"), GoColour};
+        return {Localise("hud_race_time"), Localise("hud_race_go"), GoColour};
     char text[32];
     const int whole = static_cast<int>(seconds);
     std::snprintf(text, sizeof text, "%d:%02d", whole / 60, whole % 60);
-    return {"hud_race_time", text};
+    return {Localise("hud_race_time"), text};
 }
 
-std::vector<Figure> ListFigures(const RaceNews& news) {
-    std::vector<Figure> figures;
+void AddRace(std::vector<Figure>& figures, const RaceNews& news) {
     if (news.racers > 1)
-        figures.push_back({"hud_race_place", FormatPart(news.place, news.racers)});
+        figures.push_back({Localise("hud_race_place"), FormatPart(news.place, news.racers)});
     figures.push_back(GetTime(news.time));
-    figures.push_back({"hud_race_flag", FormatPart(news.gate, news.gates)});
+    figures.push_back({Localise("hud_race_flag"), FormatPart(news.gate, news.gates)});
     if (news.laps > 1)
-        figures.push_back({"hud_race_lap", FormatPart(news.lap, news.laps)});
-    return figures;
+        figures.push_back({Localise("hud_race_lap"), FormatPart(news.lap, news.laps)});
+}
+
+Figure GetGauge(const Mission::Gauge& gauge) {
+    const auto percent = static_cast<int>(std::ceil(gauge.part * 100));
+    return {std::string(gauge.name), std::to_string(percent) + " %",
+            gauge.part < 0.3f   ? AlarmColour
+            : gauge.part < 0.6f ? WarningColour
+                                : FigureColour};
 }
 
 } // namespace
 
-RaceBoard::RaceBoard(RunningGame& game)
+FigureBoard::FigureBoard(RunningGame& game)
     : game(game) {}
-RaceBoard::~RaceBoard() = default;
+FigureBoard::~FigureBoard() = default;
 
-std::optional<CaptionPlace> RaceBoard::Write(SightLayout::Point middle, ShadedTexts& texts) {
+std::optional<CaptionPlace> FigureBoard::Write(SightLayout::Point middle, ShadedTexts& texts) {
     const Mission* const mission = game.scenario ? game.scenario->GetMission() : nullptr;
-    const QualificationRace* const race = mission ? FindRaceOf(*mission, *game.playerShip) : nullptr;
-    if (!race || !game.font) {
+    std::vector<Figure> shown;
+    if (const QualificationRace* const race = mission ? FindRaceOf(*mission, *game.playerShip) : nullptr)
+        AddRace(shown, race->GetNews());
+    if (mission)
+        std::ranges::transform(mission->gauges, std::back_inserter(shown), GetGauge);
+    if (shown.empty() || !game.font) {
         figures.reset();
         return {};
     }
@@ -66,12 +79,10 @@ std::optional<CaptionPlace> RaceBoard::Write(SightLayout::Point middle, ShadedTe
         LoadMenuFont(*figures, "MainMenu");
     }
     constexpr float column = 0.09f;
-    const std::vector<Figure> shown = ListFigures(race->GetNews());
     const float width = column * static_cast<float>(shown.size()), below = middle.y + game.font->GetHeight();
     float x = middle.x - (width - column) / 2;
     for (const auto& [name, value, colour] : shown) {
-        texts.Write(x - game.font->GetTextWidth(Localise(name)) / 2, middle.y, FigureNameColour,
-                    Localise(name));
+        texts.Write(x - game.font->GetTextWidth(name) / 2, middle.y, FigureNameColour, name);
         texts.Write(x - figures->GetTextWidth(value) / 2, below, colour, value, figures.get());
         x += column;
     }
