@@ -17,9 +17,9 @@
 #include <utility>
 
 // Every point keeps a state on the graphics card, which says how much of it is seen: a dot at the point's own
-// place in a picture as large as the screen. What is read is a copy of it, made when all tests are over:
-// software renderers wait for everything before they read what has been drawn to lately. So the first test
-// against the depths draws what is seen, and later ones what is hidden by now.
+// place in a picture as large as the screen. The first test against the depths draws what is seen, and later
+// ones what is hidden by now. The lamps of objects come and go softly: they read what they were in the last
+// frame from a copy, which is made when all tests are over.
 
 namespace {
 
@@ -143,7 +143,6 @@ public:
         const bool wasTested = std::exchange(isTested, true);
         if (!HasDots()) // another target costs time, and a software renderer makes two pictures of one
             return;
-        hasNewStates = true;
         StateScope device;
         SetDotStates(device);
         const RenderTargetScope target(*states->Own(Now));
@@ -155,26 +154,28 @@ public:
         DrawStarDots(wasTested ? starsAccumulate : starsClear);
         if (flaresAccumulate)
             for (const auto& group : groups)
-                if (HasDots(*group))
+                if (HasDots(*group)) {
                     AccumulateGroup(*group);
+                    hasNewLamps = true;
+                }
         TestFlashes(projection);
         ShaderPair::Unbind();
         DevSetTexture(nullptr, 0);
     }
 
     void Finish(const N5mMatrix& projection) override {
-        isWholeFrame = isTested;
+        const bool isWholeFrame = isTested;
         isFinishedAgain = std::exchange(isFinished, true);
         Accumulate(projection);
-        if (isWholeFrame && std::exchange(hasNewStates, false))
-            CopyTexture(*states->Own(Now), *states->Own(Before)); // for the sprites, and for the next frame
+        if (isWholeFrame && std::exchange(hasNewLamps, false))
+            CopyTexture(*states->Own(Now), *states->Own(Before));
     }
 
     void Render(const N5mMatrix& view, const N5mMatrix& projection, float brightness) override {
         if (!isFinished)
             Finish(projection);
         const auto clip = PackClipMatrix(view, projection);
-        ShowSprites(StateScope::DepthOff, states->Own(isWholeFrame ? Before : Now), [&] {
+        ShowSprites(StateScope::DepthOff, states->Own(Now), [&] {
             DrawStars(brightness);
             DrawFlares(clip, view);
             DrawGroups();
@@ -480,9 +481,9 @@ private:
     };
 
     std::unique_ptr<RenderTargetSet, ReleaseSet> states;
-    bool isTested = false;     // against some of this frame's depths
-    bool hasNewStates = false; // which the copy lacks
-    bool showsStars = false, isFinished = false, isFinishedAgain = false, isWholeFrame = false;
+    bool isTested = false;    // against some of this frame's depths
+    bool hasNewLamps = false; // which the copy lacks
+    bool showsStars = false, isFinished = false, isFinishedAgain = false;
     std::array<Register, PointRegister> block{
         {{}, {}, {}, {}, {1, 0, -1, 2}, {0.00001f, 10, 3, 5}, {0.5f, -0.5f, 0, 256}}};
     ShaderPair flaresClear, flaresAccumulate, flaresBlend, starsClear, starsAccumulate, starsBlend;

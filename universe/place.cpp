@@ -65,6 +65,11 @@ float Place::TraceObjects(const TVector<double>& position, Collidable** surface)
 }
 
 void Place::DrawSunAndFlares(bool sunShown) {
+    if (DevGetPrimitiveCount() != drawnBeforeObjects) // else nothing hides more of them
+        TestSunAndFlares(sunShown);
+}
+
+void Place::TestSunAndFlares(bool sunShown) {
     if (!game.details.IsEnabled(Details::Flares))
         return;
     if (sunShown && game.sun)
@@ -113,9 +118,10 @@ void Place::Render(const View& view) {
         flightPlanes = viewPlanes;
     N5mMatrix::PerspectiveFov(lens, view.fieldOfView, view.aspect, viewPlanes.nearPlane, viewPlanes.farPlane);
     StartDraws(*DevGetDevice()); // meanwhile the objects are made ready
-    DrawSunAndFlares(view.sunShown);
+    TestSunAndFlares(view.sunShown);
     if (std::exchange(isCovered, false) || !grounded) // what was drawn until now has depths of its own
         DevClear(ClearDepth, 0);
+    drawnBeforeObjects = DevGetPrimitiveCount();
     DrawObjects(view);
 }
 

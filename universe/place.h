@@ -76,12 +76,14 @@ private:
     void DrawShips(const View& view, const ShipView::Heights& heights, DWORD flags, const DrawExtra& extra);
     void DrawFarEffects(const View& view, const N5mMatrix& projection, bool isBehindClouds);
     void DrawObjects(const View& view);
+    void TestSunAndFlares(bool sunShown);
     bool HasHullNear(const TVector<double>& camera) const;
     double FindNearPlane(const TVector<double>& camera) const; // metres
 
     ArtificialObjectList objects;
     const HullCover hulls;
     bool isCovered = false;
+    DWORD drawnBeforeObjects = 0; // primitives
     ClipPlanes flightPlanes, viewPlanes, bodyPlanes;
     N5mMatrix lens; // with the view's planes
 };
