@@ -3,6 +3,7 @@
 #include "effects/smoke_veil.h"
 #include "engine/render/state_scope.h"
 #include "planets/atmosphere.h"
+#include "planets/cloud_painter.h"
 #include "planets/globe.h"
 #include "planets/land_shader.h"
 
@@ -71,7 +72,8 @@ std::string DefineLayers(const CloudySphere& sphere) {
 
 } // namespace
 
-Clouds::Clouds(const std::string& folder, const GroundMap& map, double radius, const N5mVector& air)
+Clouds::Clouds(const std::string& folder, const GroundMap& map, double radius, const N5mVector& air,
+               int planeSize)
     : map(map)
     , radius(radius * 1000)
     , airDepth(ReadAirDepth(folder))
@@ -83,12 +85,17 @@ Clouds::Clouds(const std::string& folder, const GroundMap& map, double radius, c
     , shadersBelow(ShaderPair::FromFiles("vsh\\clouds.vsh", "psh\\clouds_below.psh", LandVertexLayout, {},
                                          DefineLayers(sphere)))
     , shadersAfar(ShaderPair::FromFiles("vsh\\clouds.vsh", "psh\\clouds_afar.psh", LandVertexLayout))
+    , shadersPainted("vsh\\CloudPlane.vsh", "psh\\CloudPlane.psh", LandVertexLayout)
     , air(LoadAirTexture(folder, "AtmTex0", air))
     , mist(folder + "CloudsVT.bmp") {
     if (!sphere)
         return;
     vertices = MakeVertexBuffer(std::vector<LandVertex>(MostPoints));
     indices = MakeIndexBuffer(std::vector<std::uint16_t>(std::size_t{6} * 4 * NearHalf * NearHalf));
+    const auto makePainter = [=, this] { return std::make_unique<CloudPainter>(folder, sphere, radius); };
+    constexpr double wanted = CloudPainter::Wanted, lowest = wanted * NoRelief / 1000;
+    planes = std::make_unique<PlanetPlanes>(PlanetPlanes::Subject{makePainter, {}, wanted, lowest / radius},
+                                            radius, planeSize);
 }
 
 // ---- The lattice
@@ -421,7 +428,12 @@ void Clouds::Draw(const BodyView& view) {
         return;
     Follow(view.camera, height);
     HideLights(view);
+    DrawSheet(view, GetPlanesPart(view));
+    mist.Draw(GetMist(view), (view.camera.x + view.camera.y + view.camera.z) * 2);
+}
 
+void Clouds::DrawSheet(const BodyView& view, float planesPart) const {
+    const double height = view.camera.Length() * 1000 - radius;
     // From far away a globe's corners would come through, and depths are coarse there.
     const double lifted = 1 + std::clamp(0.003 * (height - 300000) / radius, 0.0, 0.01);
     // The shader takes the way's mean: from space most of it has no air.
@@ -430,58 +442,104 @@ void Clouds::Draw(const BodyView& view) {
     BodyView seen = view;
     seen.camera = view.camera * (1 / lifted);
     SetLandConstants(seen, {up * radius, radius, 1, 1, 0, ToFloat(depth)});
-    const CloudySphere::Layers weights = sphere.GetWeights(height * 0.001), repeats = sphere.GetRepeats();
+    StateScope states;
+    states.SetDepth(StateScope::DepthTested);
+    states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA);
+    states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
+    states.Render(D3DRS_FOGENABLE, 0);
+    if (planesPart == 1)
+        DrawPlanes(view);
+    else // what the planes show when they take over
+        DrawLayers(view,
+                   planesPart > 0 ? std::lerp(height, 1000 * planes->GetCameraHeight(), planesPart) : height);
+}
+
+float Clouds::GetPlanesPart(const BodyView& view) const {
+    constexpr double above = 4000; // metres
+    if (!planes || !shadersPainted || view.haze.density > 0)
+        return 0;
+    const double height = view.camera.Length() * 1000 - radius;
+    return planes->GetPart(view) * ToFloat(Part(height, NoRelief, NoRelief + above));
+}
+
+void Clouds::DrawPlanes(const BodyView& view) const {
+    const float light[2][4] = {{view.sun.r, view.sun.g, view.sun.b, 0},
+                               {2 * view.ambient.r, 2 * view.ambient.g, 2 * view.ambient.b, 0}};
+    DevSetVertexShaderConstants(12, light[0], 2);
+    planes->SetVertexConstants(15, up * radius, radius + LayerHeight);
+    const float seen[4] = {planes->GetNewPart(), 0, 0, 0};
+    DevSetPixelShaderConstants(3, seen, 1);
+    StateScope states;
+    for (DWORD stage = 0; stage < 2; ++stage) {
+        states.Clamp(stage);
+        states.Filter(stage, D3DTEXF_LINEAR, D3DTEXF_NONE);
+        DevSetTexture(planes->GetPictures()[stage], stage);
+    }
+    states.Clamp(3);
+    states.Filter(3, D3DTEXF_POINT, D3DTEXF_NONE);
+    DevSetTexture(air.get(), 3);
+    shadersPainted.Bind(*planes);
+    DrawLattice();
+}
+
+void Clouds::DrawLayers(const BodyView& view, double seenFrom) const {
+    const double height = view.camera.Length() * 1000 - radius;
+    const CloudySphere::Layers weights = sphere.GetWeights(seenFrom * 0.001), repeats = sphere.GetRepeats();
     const double fading = FadesBefore * Part(height, LayerHeight - MistFull, LayerHeight);
     // The lattice moves along in steps, so it can't fade by its own edges.
     constexpr double border = ReliefEnd * ReliefEnd, fadingSquare = border - ReliefFull * ReliefFull;
     auto layers = ToFloats(weights);
     layers[3] *= ToFloat(Part(height, LayerHeight - FinestFrom, LayerHeight - FinestFull));
-    const float above = ToFloat(Part(height, LayerHeight - 100, LayerHeight + 100)),
-                steepness = ToFloat(1 - 0.6 * Part(height, 20000, 400000));
+    const float above = ToFloat(Part(height, LayerHeight - 100, LayerHeight + 100));
     const float shape[5][4] = {
         {ToFloat(GetReliefPart(height)), ToFloat(1 / std::max(fading, 1.0)), ToFloat(border / fadingSquare),
          ToFloat(1 / fadingSquare)},
         {ToFloat(repeats[0]), ToFloat(repeats[1]), 0, 0},
         {layers[0], layers[1], layers[2], layers[3]},
-        {view.sun.r, view.sun.g, view.sun.b, steepness},
+        {view.sun.r, view.sun.g, view.sun.b, CloudySphere::GetSteepness(seenFrom * 0.001)},
         {view.ambient.r, view.ambient.g, view.ambient.b, above}};
     DevSetVertexShaderConstants(12, shape[0], 5);
     const bool isBelow = height < LayerHeight - FinestFrom;
     constexpr double wholeSeenFrom = 1000000; // metres
-    {
-        StateScope states;
-        states.SetDepth(StateScope::DepthTested);
-        states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA);
-        states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
-        states.Render(D3DRS_FOGENABLE, 0);
-        for (DWORD stage = 0; stage < 3; ++stage) {
-            states.Wrap(stage);
-            // Near by a pixel of the first one is larger than one of the screen.
-            states.Filter(stage, D3DTEXF_LINEAR,
-                          stage == 0 && height < wholeSeenFrom ? D3DTEXF_NONE : D3DTEXF_POINT);
-            DevSetTexture(isBelow && stage < 2 ? sphere.GetHeights(stage) : sphere.GetPicture(stage), stage);
-        }
-        states.Clamp(3);
-        states.Filter(3, D3DTEXF_POINT, D3DTEXF_NONE);
-        DevSetTexture(air.get(), 3);
-        const bool isNear = weights[2] > 0 || view.haze.density > 0;
-        (isBelow ? shadersBelow : weights[3] > 0 ? shaders : isNear ? shadersCoarse : shadersAfar).Bind();
-        DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(LandVertex));
-        DevSetIndexBuffer(indices.get());
-        DevDrawIndexed(D3DPT_TRIANGLELIST, 0, vertexCount, 0, triangleCount);
-        DevSetIndexBuffer(nullptr);
-        ShaderPair::Unbind();
-        for (DWORD stage = 0; stage < 4; ++stage)
-            DevSetTexture(nullptr, stage);
+    StateScope states;
+    for (DWORD stage = 0; stage < 3; ++stage) {
+        states.Wrap(stage);
+        // Near by a pixel of the first one is larger than one of the screen.
+        states.Filter(stage, D3DTEXF_LINEAR,
+                      stage == 0 && height < wholeSeenFrom ? D3DTEXF_NONE : D3DTEXF_POINT);
+        DevSetTexture(isBelow && stage < 2 ? sphere.GetHeights(stage) : sphere.GetPicture(stage), stage);
     }
-    mist.Draw(GetMist(view), (view.camera.x + view.camera.y + view.camera.z) * 2);
+    states.Clamp(3);
+    states.Filter(3, D3DTEXF_POINT, D3DTEXF_NONE);
+    DevSetTexture(air.get(), 3);
+    const bool isNear = weights[2] > 0 || view.haze.density > 0;
+    (isBelow ? shadersBelow : weights[3] > 0 ? shaders : isNear ? shadersCoarse : shadersAfar).Bind();
+    DrawLattice();
+}
+
+void Clouds::DrawLattice() const {
+    DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(LandVertex));
+    DevSetIndexBuffer(indices.get());
+    DevDrawIndexed(D3DPT_TRIANGLELIST, 0, vertexCount, 0, triangleCount);
+    DevSetIndexBuffer(nullptr);
+    ShaderPair::Unbind();
+    for (DWORD stage = 0; stage < 4; ++stage)
+        DevSetTexture(nullptr, stage);
 }
 
 void Clouds::Prepare(const BodyView& view) {
-    for (const double height : {radius, 100000.0, 2 * LayerHeight}) {
+    if (!sphere || !shaders)
+        return;
+    const auto drawFrom = [&](double height, float planesPart) {
         BodyView above = view;
         above.camera = view.camera * ((radius + height) * 0.001 / view.camera.Length());
-        Draw(above);
-    }
+        Follow(above.camera, height);
+        DrawSheet(above, planesPart);
+    };
+    for (const double height : {radius, 100000.0, 2 * LayerHeight})
+        drawFrom(height, 0);
+    planes->MakePictures();
+    if (shadersPainted && planes->IsReady())
+        planes->DrawInBothStates([&] { drawFrom(radius, 1); });
     mist.Draw({0, 0, 0, 0.01f});
 }

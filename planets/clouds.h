@@ -7,6 +7,7 @@
 #include "planets/cloudy_sphere.h"
 #include "planets/ground_map.h"
 #include "planets/mist.h"
+#include "planets/planet_planes.h"
 
 #include <string>
 #include <vector>
@@ -17,10 +18,14 @@ struct LandVertex;
 // inside sees mist.
 class Clouds {
 public:
-    // The radius in kilometres; what the colours of the air before them are multiplied by.
-    Clouds(const std::string& folder, const GroundMap& map, double radius, const N5mVector& air = {1, 1, 1});
+    // The radius in kilometres; what the colours of the air before them are multiplied by; the size of their
+    // planes.
+    Clouds(const std::string& folder, const GroundMap& map, double radius, const N5mVector& air = {1, 1, 1},
+           int planeSize = 1024);
 
     explicit operator bool() const { return bool(sphere); } // whether the planet has any
+    // A picture of them for whoever is far above, who needs to have it followed. Null without any.
+    PlanetPlanes* GetPlanes() const { return planes.get(); }
     void Draw(const BodyView& view);
     // As from space, from above and from within, where nobody sees it: later nobody waits for a shader.
     void Prepare(const BodyView& view);
@@ -58,6 +63,12 @@ private:
     };
     Surface GetSurface(const TVector<double>& way, const TVector<double>& camera) const;
 
+    float GetPlanesPart(const BodyView& view) const;
+    void DrawSheet(const BodyView& view, float planesPart) const;
+    void DrawPlanes(const BodyView& view) const;
+    void DrawLayers(const BodyView& view, double seenFrom) const; // with the details of such a height
+    void DrawLattice() const;
+
     double GetFreePart(const TVector<double>& way, double away) const; // that mountains leave of them
 
     const GroundMap& map;
@@ -65,8 +76,10 @@ private:
     const double airDepth;
     const CloudySphere sphere;
     const ShaderPair shaders, shadersCoarse, shadersBelow, shadersAfar;
+    const PlanetPlanes::Shaders shadersPainted;
     const TextureHolder air;
     const Mist mist;
+    std::unique_ptr<PlanetPlanes> planes;
     VertexBufferHolder vertices;
     IndexBufferHolder indices;
     UINT vertexCount = 0, triangleCount = 0;

@@ -114,6 +114,10 @@ CloudySphere::Layers CloudySphere::GetWeights(double height) const {
     return weights;
 }
 
+float CloudySphere::GetSteepness(double height) {
+    return static_cast<float>(1 - 0.6 * Pass(height, 20, 400));
+}
+
 // As the pixel shader finds it.
 double CloudySphere::GetDensity(const Place& place) const {
     constexpr double middle = 0.6, sharpness = 4, grain = 1.4;

@@ -37,8 +37,9 @@ public:
 
     // The layers of details, from large to small: clouds01 twice, then clouds02.
     using Layers = std::array<double, 4>;
-    Layers GetRepeats() const;              // on clouds00
-    Layers GetWeights(double height) const; // for an eye in so many kilometres
+    Layers GetRepeats() const;                // on clouds00
+    Layers GetWeights(double height) const;   // for an eye in so many kilometres
+    static float GetSteepness(double height); // of the slopes that it sees
 
     double GetDensity(const Place& place) const;  // near by, 0 to 1
     double GetSwelling(const Place& place) const; // from 0 to 1

@@ -49,7 +49,8 @@ DxPlanet::DxPlanet(GameScene& game, const std::string& folder, const dmPlanet& p
     , folder(folder)
     , planet(planet)
     , ground(ground)
-    , planes(folder, ground.GetMap(), planet.Radius, ReadPlaneSize(game.settingsPath))
+    , planes(PlanetPlanes::Ground(folder, ground.GetMap(), planet.Radius), planet.Radius,
+             ReadPlaneSize(game.settingsPath))
     , globe(MakeGlobe(game, folder, planet.Radius, ground))
     , air(folder, planet.Radius)
     , haze(folder, planet.Radius)
@@ -57,7 +58,8 @@ DxPlanet::DxPlanet(GameScene& game, const std::string& folder, const dmPlanet& p
     , landscape(Landscape::Earth, folder, ground.GetMap(), planet.Radius,
                 GetAirColour(planet, 0, GetAirTop()))
     , sea(folder, planet.Radius)
-    , clouds(folder, ground.GetMap(), planet.Radius, GetAirColour(planet, 0, GetAirTop()))
+    , clouds(folder, ground.GetMap(), planet.Radius, GetAirColour(planet, 0, GetAirTop()),
+             ReadPlaneSize(game.settingsPath))
     , cloudLayer(folder, ground.GetMap(), planet.Radius)
     , forest(folder, ground.GetMap(), planet.Radius) {
     ShowPlanes(*globe, planes);
@@ -66,6 +68,8 @@ DxPlanet::DxPlanet(GameScene& game, const std::string& folder, const dmPlanet& p
 void DxPlanet::Leave() {
     landscape.Release();
     planes.Release();
+    if (clouds)
+        clouds.GetPlanes()->Release();
     active = low = false;
 }
 
@@ -93,9 +97,12 @@ BodyView DxPlanet::Turn(const BodyView& view) const {
 }
 
 void DxPlanet::Draw(const BodyView& view) {
-    constexpr double unseen = 8; // kilometres: low over the ground nothing shows the planes
+    // Kilometres: low over the ground nothing shows the planes.
+    constexpr double unseen = 8, unseenClouds = 25;
     if (active && GetHeight(view.camera) > unseen)
         planes.Follow(view.Turned(GetTurn()), game.clock.frameTime);
+    if (active && clouds && view.showsClouds && GetHeight(view.camera) > unseenClouds)
+        clouds.GetPlanes()->Follow(view.Turned(GetTurn()), game.clock.frameTime);
     DrawBody(view);
 }
 
@@ -181,6 +188,8 @@ void DxPlanet::Prepare(const TVector<double>& position) {
     view.camera = position;
     NormalizeFloatVector(view.towardsSun, game.light.TowardsSun());
     planes.Finish(view.Turned(GetTurn()));
+    if (clouds)
+        clouds.GetPlanes()->Finish(view.Turned(GetTurn()));
 
     DrawUnseen(ground.FromGround(place));
     if (!isLow)

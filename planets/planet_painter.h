@@ -2,45 +2,20 @@
 
 #include "planets/ground_map.h"
 #include "planets/sea_colours.h"
+#include "planets/square_painter.h"
 #include "planets/surface_picture.h"
-
-#include <atomic>
-#include <cstdint>
-#include <span>
 
 // Paints the surface of a planet as it is seen from above, at any scale: the colours of the folder's picture
 // of the globe, the layers of its ground, and hills in the light of the sun. Coasts and mountains are those
-// of the map that ships touch. Any thread may paint.
-class PlanetPainter {
+// of the map that ships touch.
+class PlanetPainter : public SquarePainter {
 public:
     PlanetPainter(const std::string& folder, const GroundMap& map, double radius); // kilometres
 
-    // Half the globe round a place as it is seen from above it: in a circle that fills a square picture, the
-    // farther away, the coarser. So as many pixels show it as a camera does that is so many radii high.
-    struct Square {
-        struct Frame {
-            TVector<double> up, right, ahead;
-            bool operator==(const Frame&) const = default;
-        } frame;
-        double height = 1;
-        int size = 0; // pixels, a multiple of StripHeight
-        N5mVector towardsSun;
-        bool operator==(const Square&) const = default;
-
-        struct Spot {
-            TVector<double> up;
-            double x, y;          // the way from the middle, of unit length
-            double aside, onward; // how long a pixel is across this way and along it, in radii
-        };
-        Spot At(double x, double y) const; // pixels
-        bool Shows(double x, double y) const;
-    };
-    static constexpr int StripHeight = 32;
-
     // Colours are the roots of half the light that the ground throws back. The alpha says how much of it is
-    // water. Several threads share the work: each takes the next strip until all are taken.
+    // water.
     void Paint(const Square& square, std::span<std::uint32_t> pixels, std::atomic<int>& nextStrip,
-               const std::atomic<bool>& stop) const;
+               const std::atomic<bool>& stop) const override;
 
     // Half the globe from its layers alone, as the folder's picture of it shows it: the alpha is the height,
     // and a half is the sea.

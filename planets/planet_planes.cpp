@@ -6,6 +6,7 @@
 #include "engine/render/shader_pair.h"
 #include "planets/globe.h"
 #include "planets/painted_squares.h"
+#include "planets/planet_painter.h"
 #include "platform/background.h"
 
 #include <algorithm>
@@ -18,13 +19,10 @@ namespace {
 
 constexpr double SeenFrom = 1.3, FullFrom = 1; // radii of height
 constexpr float SunMoved = 0.012f;             // radians: then the hills are painted in new light
-// A square for the camera's own height would have more pixels than the screen at the horizon, and fewer
-// below.
-constexpr double Finer = 0.75;
-constexpr double Moved = 0.3, Rose = 1.3; // of a square's height: then it is painted anew
+constexpr double Moved = 0.225, Rose = 1.3;    // of the camera's height: then it is painted anew
 // Whoever comes back a little later, or a little beside, wants the same pictures: their light, their middle
 // and their height lie on lattices.
-constexpr double SunLattice = 0.006, MiddleLattice = 0.1, HeightLattice = 1.2;
+constexpr double SunLattice = 0.006, MiddleLattice = 0.075, HeightLattice = 1.2;
 
 TVector<double> OnLattice(const TVector<double>& direction, double step) {
     TVector<double> near{std::round(direction.x / step), std::round(direction.y / step),
@@ -59,18 +57,13 @@ private:
 };
 
 struct PlanetPlanes::Job {
-    PlanetPainter::Square square;
+    SquarePainter::Square square;
     std::vector<std::uint32_t> pixels;
     std::atomic<int> nextStrip{0};
     int kept = 0; // strips
 };
 
-PlanetPlanes::PlanetPlanes(const std::string& folder, const GroundMap& map, double radius, int size)
-    : folder(folder)
-    , map(map)
-    , radius(radius)
-    , size(2 * size)
-    , sender(std::make_unique<Sender>()) {
+PlanetPlanes::Subject PlanetPlanes::Ground(const std::string& folder, const GroundMap& map, double radius) {
     const double angle =
         std::clamp(double(ReadPlanetNumber(folder, "AngularSize", 30)), 1.0, 120.0) * std::numbers::pi / 180;
     const bool hasOwn = !ReadPlanetText(folder, "RingFactor0").empty();
@@ -80,8 +73,16 @@ PlanetPlanes::PlanetPlanes(const std::string& folder, const GroundMap& map, doub
         if (hasOwn)
             finest = std::max(finest, ReadPlanetNumber(folder, key, 0));
     constexpr double usable = 0.0005; // else nothing far away would be seen
-    lowest = std::max(std::sin(angle / 2) / finest, usable);
+    return {[=, &map] { return std::make_unique<PlanetPainter>(folder, map, radius); },
+            [=, &map] { return DescribePainted(folder, map, radius); }, 0.75,
+            std::max(std::sin(angle / 2) / finest, usable)};
 }
+
+PlanetPlanes::PlanetPlanes(Subject subject, double radius, int size)
+    : subject(std::move(subject))
+    , radius(radius)
+    , size(2 * size)
+    , sender(std::make_unique<Sender>()) {}
 
 PlanetPlanes::~PlanetPlanes() {
     stop = true;
@@ -140,17 +141,22 @@ void PlanetPlanes::MakePictures() {
 // ---- What is wanted
 
 double PlanetPlanes::GetWantedHeight(const BodyView& view) const {
-    return std::max(Finer * GetHeight(view) / radius, lowest);
+    return std::max(subject.wanted * GetHeight(view) / radius, subject.lowest);
 }
 
-PlanetPainter::Square PlanetPlanes::FindWanted(const BodyView& view) const {
-    PlanetPainter::Square square;
+// The camera's height, as far as it makes a difference; radii.
+double PlanetPlanes::GetReach(const SquarePainter::Square& square) const {
+    return std::min(square.height / subject.wanted, 2.0 / 3);
+}
+
+SquarePainter::Square PlanetPlanes::FindWanted(const BodyView& view) const {
+    SquarePainter::Square square;
     square.height =
         std::pow(HeightLattice, std::round(std::log(GetWantedHeight(view)) / std::log(HeightLattice)));
     square.size = size;
     square.towardsSun = OnLattice(Widen(view.towardsSun), SunLattice).ToFloat();
     auto& [up, right, ahead] = square.frame;
-    up = OnLattice(view.camera * (1 / view.camera.Length()), MiddleLattice * std::min(square.height, 0.5));
+    up = OnLattice(view.camera * (1 / view.camera.Length()), MiddleLattice * GetReach(square));
     (std::abs(up.y) < 0.99 ? TVector<double>{0, 1, 0} : TVector<double>{1, 0, 0})
         .Cross(right, up)
         .Normalize();
@@ -158,15 +164,14 @@ PlanetPainter::Square PlanetPlanes::FindWanted(const BodyView& view) const {
     return square;
 }
 
-bool PlanetPlanes::Suits(const PlanetPainter::Square& square, const BodyView& view) const {
+bool PlanetPlanes::Suits(const SquarePainter::Square& square, const BodyView& view) const {
     const double risen = GetWantedHeight(view) / square.height;
-    return (view.camera * (1 / view.camera.Length()) - square.frame.up).Length() <
-               Moved * std::min(square.height, 0.5) &&
+    return (view.camera * (1 / view.camera.Length()) - square.frame.up).Length() < Moved * GetReach(square) &&
            risen < Rose && risen > 1 / Rose && (square.towardsSun - view.towardsSun).Length() < SunMoved;
 }
 
 // It shows half the globe: all that is seen must lie there.
-bool PlanetPlanes::Covers(const PlanetPainter::Square& square, const BodyView& view) const {
+bool PlanetPlanes::Covers(const SquarePainter::Square& square, const BodyView& view) const {
     constexpr double most = 1.45; // radians
     const double distance = view.camera.Length(),
                  aside = std::acos(std::clamp(view.camera.DotWith(square.frame.up) / distance, -1.0, 1.0));
@@ -177,7 +182,7 @@ bool PlanetPlanes::Covers(const PlanetPainter::Square& square, const BodyView& v
 
 void PlanetPlanes::Paint(Job& painted, int threads) {
     if (!painter)
-        painter = std::make_unique<PlanetPainter>(folder, map, radius);
+        painter = subject.makePainter();
     const auto work = [&] { painter->Paint(painted.square, painted.pixels, painted.nextStrip, stop); };
     std::vector<std::unique_ptr<Thread>> helpers;
     for (int i = 1; i < threads; ++i)
@@ -186,7 +191,7 @@ void PlanetPlanes::Paint(Job& painted, int threads) {
 }
 
 bool PlanetPlanes::Keep(Job& painted, int strips) {
-    constexpr int height = PlanetPainter::StripHeight;
+    constexpr int height = SquarePainter::StripHeight;
     IDirect3DTexture9& texture = *pictures[1 - shown].texture;
     const int end = std::min(painted.kept + strips, size / height);
     const RECT place{0, LONG(painted.kept * height), LONG(size), LONG(end * height)};
@@ -202,7 +207,7 @@ bool PlanetPlanes::Keep(Job& painted, int strips) {
     return end * height == size;
 }
 
-void PlanetPlanes::Show(const PlanetPainter::Square& square) {
+void PlanetPlanes::Show(const SquarePainter::Square& square) {
     fresh = pictures[shown].isPainted ? 0 : 1;
     shown = 1 - shown;
     pictures[shown].square = square;
@@ -245,7 +250,7 @@ void PlanetPlanes::Follow(const BodyView& view, float time) {
             if (isAll)
                 Show(job->square);
         }
-        if (job->kept * PlanetPainter::StripHeight == size && !IsBusy())
+        if (job->kept * SquarePainter::StripHeight == size && !IsBusy())
             EndJob();
     }
     if (!worker && !IsChanging() && !(IsPainted() && Suits(pictures[shown].square, view)))
@@ -259,13 +264,15 @@ void PlanetPlanes::Finish(const BodyView& view) {
         return;
     Job painted;
     painted.square = FindWanted(view);
-    const std::string planet = DescribePainted(folder, map, radius);
-    if (const auto* const found = FindPaintedSquare(planet, painted.square)) {
+    const std::string planet = subject.describe ? subject.describe() : "";
+    const auto* const found = planet.empty() ? nullptr : FindPaintedSquare(planet, painted.square);
+    if (found) {
         painted.pixels = *found;
     } else {
         painted.pixels.resize(static_cast<std::size_t>(size) * static_cast<std::size_t>(size));
         Paint(painted, static_cast<int>(std::clamp(std::thread::hardware_concurrency(), 1u, 16u)));
-        KeepPaintedSquare(planet, painted.square, painted.pixels);
+        if (!planet.empty())
+            KeepPaintedSquare(planet, painted.square, painted.pixels);
     }
     Keep(painted, size);
     Show(painted.square);
@@ -280,13 +287,20 @@ float PlanetPlanes::GetPart(const BodyView& view) const {
                                           : 0);
 }
 
+double PlanetPlanes::GetCameraHeight() const {
+    const auto of = [this](std::size_t index) {
+        return pictures[index].square.height * radius / subject.wanted;
+    };
+    return std::lerp(of(1 - shown), of(shown), fresh);
+}
+
 std::array<IDirect3DTexture9*, 2> PlanetPlanes::GetPictures() const {
     return {pictures[shown].texture.get(), pictures[IsChanging() ? 1 - shown : shown].texture.get()};
 }
 
 void PlanetPlanes::SetVertexConstants(UINT firstRegister, const TVector<double>& origin, double unit) const {
     for (const std::size_t index : {shown, IsChanging() ? 1 - shown : shown}) {
-        const PlanetPainter::Square& square = pictures[index].square;
+        const SquarePainter::Square& square = pictures[index].square;
         for (const TVector<double>& axis : {square.frame.right, square.frame.ahead}) {
             const double scale = 1 / (square.height * unit);
             const N5mVector way = (axis * scale).ToFloat();

@@ -3,16 +3,18 @@
 #include "engine/render/shader_pair.h"
 #include "engine/render/texture_holder.h"
 #include "planets/body_view.h"
-#include "planets/planet_painter.h"
+#include "planets/ground_map.h"
+#include "planets/square_painter.h"
 #include "platform/threads.h"
 
 #include <array>
-#include <atomic>
+#include <functional>
 #include <memory>
 #include <string>
 
-// A picture of a planet's surface for whoever is not far from it, the finer, the nearer a place is to the
-// point below the camera. It is painted beside the game, and anew when the camera has left its middle.
+// A picture of a planet's surface, or of its clouds, for whoever is not far from it, the finer, the nearer a
+// place is to the point below the camera. It is painted beside the game, and anew when the camera has left
+// its middle.
 class PlanetPlanes {
 public:
     // Of a surface that shows them. Lines of the pixel shader that end in "before" are about the old picture:
@@ -31,8 +33,20 @@ public:
         ShaderPair changing, alone;
     };
 
+    struct Subject {
+        // The first job asks for it.
+        std::function<std::unique_ptr<const SquarePainter>()> makePainter;
+        // What it is painted from: a later game finds its pictures by that. May be empty.
+        std::function<std::string()> describe;
+        // Heights of squares: that for a camera one radius high, as one for its own height would have more
+        // pixels than the screen at the horizon, and fewer below; and the least, below which it gets no
+        // finer.
+        double wanted, lowest;
+    };
+    static Subject Ground(const std::string& folder, const GroundMap& map, double radius);
+
     // The radius in kilometres; the size in pixels, of which the picture has twice as many along each side.
-    PlanetPlanes(const std::string& folder, const GroundMap& map, double radius, int size);
+    PlanetPlanes(Subject subject, double radius, int size);
     ~PlanetPlanes();
 
     // Once a frame, which took so many seconds.
@@ -46,6 +60,7 @@ public:
     bool IsReady() const { return pictures[1].texture != nullptr; } // to be drawn with
     // How much of it is seen, 0 to 1: it takes the globe's place little by little.
     float GetPart(const BodyView& view) const;
+    double GetCameraHeight() const; // for which the picture is painted; kilometres
 
     // A new picture takes the old one's place little by little, too. Shaders get both, the new one first, and
     // how much of it is seen.
@@ -70,7 +85,7 @@ public:
 private:
     struct Picture {
         TextureHolder texture;
-        PlanetPainter::Square square;
+        SquarePainter::Square square;
         bool isPainted = false;
     };
     struct Job;
@@ -81,24 +96,23 @@ private:
     double GetHeight(const BodyView& view) const { return view.camera.Length() - radius; }
     bool IsFar(const BodyView& view) const;
     double GetWantedHeight(const BodyView& view) const; // of a square
-    PlanetPainter::Square FindWanted(const BodyView& view) const;
-    bool Suits(const PlanetPainter::Square& square, const BodyView& view) const;
-    bool Covers(const PlanetPainter::Square& square, const BodyView& view) const;
+    double GetReach(const SquarePainter::Square& square) const;
+    SquarePainter::Square FindWanted(const BodyView& view) const;
+    bool Suits(const SquarePainter::Square& square, const BodyView& view) const;
+    bool Covers(const SquarePainter::Square& square, const BodyView& view) const;
     bool IsBusy() const;
     void EndJob(); // waits for the painter
     void Begin(const BodyView& view);
     void Paint(Job& job, int threads);
     bool Keep(Job& job, int strips); // says whether that is all of it
-    void Show(const PlanetPainter::Square& square);
+    void Show(const SquarePainter::Square& square);
 
-    const std::string folder;
-    const GroundMap& map;
+    const Subject subject;
     const double radius; // kilometres
     const int size;
-    double lowest; // of squares: the picture gets no finer
 
     std::unique_ptr<const Sender> sender;
-    std::unique_ptr<const PlanetPainter> painter; // made by the first job
+    std::unique_ptr<const SquarePainter> painter;
     std::array<Picture, 2> pictures;
     std::size_t shown = 0;
     double fresh = 1, arrived = 0; // how much is seen of the shown one, and of both, as time goes by
