@@ -3,6 +3,7 @@
 #include "engine/core/string_table.h"
 #include "engine/script/globals.h"
 #include "engine/script/storage.h"
+#include "game/input/action_bindings.h"
 #include "game/menu_commands.h"
 #include "game/running_game.h"
 #include "hudmenus/flight_menu.h"
@@ -118,7 +119,8 @@ void InfoWindow::ShowTasks() {
         return;
     for (const MissionTask& goal : mission->goals)
         if (goal.visible)
-            tasks->tasks.push_back({std::string(goal.text), Localise(states[goal.state].text), goal.primary,
+            tasks->tasks.push_back({game.actionBindings->NameInputs(goal.text.CharPtr()),
+                                    Localise(states[goal.state].text), goal.primary,
                                     states[goal.state].colour});
 }
 
@@ -126,7 +128,8 @@ void InfoWindow::WriteTasksOnPager() const {
     const Mission* const mission = game.scenario ? game.scenario->GetMission() : nullptr;
     for (const MissionTask& goal : mission ? mission->goals : std::vector<MissionTask>())
         if (goal.visible && goal.state == MissionTask::Active)
-            game.scenario->pager.Add(FillIn(Localise("pager_mission_task"), goal.text.View()));
+            game.scenario->pager.Add(
+                game.actionBindings->NameInputs(FillIn(Localise("pager_mission_task"), goal.text.View())));
 }
 
 void InfoWindow::ShowPilot() {
