@@ -8,7 +8,7 @@
 #include "platform/clock.h"
 #include "player/ship_tarn.h"
 #include "ships/ship.h"
-#include "weaponry/rockets.h"
+#include "weaponry/launcher.h"
 #include "weaponry/weapons.h"
 
 #include <algorithm>
@@ -90,32 +90,13 @@ const char* NameRefusal(Launcher::Refusal refusal) {
     return nullptr;
 }
 
-const Weapon* FindLauncher(const Weapons& weapons) {
-    for (int i = 0; i < weapons.Count(); ++i)
-        if (weapons[i].kind == Weapon::Secondary && weapons[i].IsActivated())
-            return &weapons[i];
-    return nullptr;
-}
-
 // Why the chosen launcher has just refused; null when it hasn't.
 const char* FindRefusal(const ShipTarn& ship) {
-    const Weapon* const chosen = FindLauncher(ship.GetWeapons());
+    const Weapon* const chosen = ship.triggers.GetLauncher();
     if (chosen && !chosen->IsEnabled())
         return ship.triggers.IsLaunching() ? "hud_lamp_launcher_broken" : nullptr;
     const auto* const launcher = dynamic_cast<const Launcher*>(chosen);
     return launcher ? NameRefusal(launcher->GetRefusal()) : nullptr;
-}
-
-// The torpedo that he would drop now strikes so near that its blast reaches him, who flies after it.
-bool IsInOwnBlast(const ShipTarn& ship) {
-    const auto* const launcher = dynamic_cast<const Torpedo*>(FindLauncher(ship.GetWeapons()));
-    const dmWeaponInfo* const type = launcher ? launcher->GetInfo() : nullptr;
-    if (!type || launcher->GetAmmo() <= 0)
-        return false;
-    constexpr float unpowered = 1; // second, until its engine is lit
-    const double away = (ship.sight.GetFarTarget().ResolvePoint() - ship.GetPosition()).Length();
-    const double flight = unpowered + away / (launcher->GetShotSpeed() + ship.GetSpeed());
-    return away - ship.GetSpeed() * flight < type->AreaDamageMaxRadius;
 }
 
 } // namespace
@@ -137,7 +118,7 @@ std::vector<ShipLamp> FindLitLamps(const ShipTarn& ship) {
                  {ship.warnings.IsHot(), "hud_lamp_heat", alarm, -1},
                  {ship.GetFuel() < lowFuel, "hud_lamp_fuel", alarm, 10},
                  {refusal != nullptr, refusal, alarm, 11},
-                 {IsInOwnBlast(ship), "hud_lamp_blast", alarm, -1},
+                 {ship.warnings.IsInOwnBlast(), "hud_lamp_blast", Alarm, -1},
                  {ai.GetTaskCount() > 0, pilot.text, Plain, pilot.picture},
                  {ship.GetCollidable() != nullptr, "hud_lamp_landed", Plain, 9},
                  {ship.GetGearPosition() < 1, "hud_lamp_gear", Plain, 5},

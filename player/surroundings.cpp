@@ -118,7 +118,8 @@ private:
         const MultitargetObject* parts = station ? object.GetMultitarget() : nullptr;
         for (std::uint32_t i = 0; parts && i < station->SelectedSubsystems.Count(); ++i) {
             const int part = static_cast<int>(station->SelectedSubsystems[i]);
-            if (part < parts->GetTargetCount() && !(&record == selected && part == chosenPart))
+            if (part < parts->GetTargetCount() && !parts->GetTargetPoint(part).destroyed &&
+                !(&record == selected && part == chosenPart))
                 AddPart(object, record, part, Mark::StationPart);
         }
     }

@@ -194,12 +194,16 @@ const Weapon* Triggers::GetGun() const {
     return weapons.empty() ? nullptr : weapons.front();
 }
 
-const Weapon* Triggers::GetGuidedLauncher() const {
+const Weapon* Triggers::GetLauncher() const {
     const Weapons& weapons = ship.GetWeapons();
     for (int i = 0; i < weapons.Count(); ++i)
         if (weapons[i].kind == Weapon::Secondary && weapons[i].IsActivated())
-            return dynamic_cast<const GuidedRocketLauncher*>(&weapons[i]);
+            return &weapons[i];
     return nullptr;
+}
+
+const Weapon* Triggers::GetGuidedLauncher() const {
+    return dynamic_cast<const GuidedRocketLauncher*>(GetLauncher());
 }
 
 bool Triggers::IsMadeFor(const LiveObject& target) const {
@@ -208,11 +212,8 @@ bool Triggers::IsMadeFor(const LiveObject& target) const {
                           : record->kind == ObjectKind::Ship    ? +dmWeaponInfo::Vantrels
                           : record->kind == ObjectKind::Station ? +dmWeaponInfo::Stations
                                                                 : +dmWeaponInfo::Ground;
-    const Weapons& weapons = ship.GetWeapons();
-    for (int i = 0; i < weapons.Count(); ++i)
-        if (weapons[i].kind == Weapon::Secondary && weapons[i].IsActivated())
-            return weapons[i].GetInfo() && (weapons[i].GetInfo()->TargetType & sort);
-    return false;
+    const Weapon* const launcher = GetLauncher();
+    return launcher && launcher->GetInfo() && (launcher->GetInfo()->TargetType & sort);
 }
 
 // ---- A frame

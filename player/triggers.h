@@ -32,6 +32,7 @@ public:
     // With which the player aims: the first chosen one, or that of his turret; null without one.
     const Weapon* GetGun() const;
     std::vector<const Weapon*> ListWeapons() const; // that he fires where he sits, each sort once
+    const Weapon* GetLauncher() const;              // the chosen one; null without one
     // The chosen one, whose missiles need a lock; null without one.
     const Weapon* GetGuidedLauncher() const;
     bool IsMadeFor(const LiveObject& target) const; // the chosen secondary weapon

@@ -10,6 +10,8 @@
 #include "objects/physics/collidable.h"
 #include "player/ship_tarn.h"
 #include "ships/ship_docking.h"
+#include "weaponry/rockets.h"
+#include "weaponry/weapons.h"
 #include "world/location.h"
 
 #include <algorithm>
@@ -158,6 +160,21 @@ bool Warnings::IsCrashNear() const {
     return ship.GetSpeed() > slow &&
            (HitsSomethingWithin(ship.GetSpeed() * near) ||
             (ship.HasWeight() && GetSinkingSpeed() > slow && GetSinkingSpeed() * near >= ship.altitude));
+}
+
+bool Warnings::IsInOwnBlast() const {
+    const auto* const launcher = dynamic_cast<const Torpedo*>(ship.triggers.GetLauncher());
+    const dmWeaponInfo* const type = launcher ? launcher->GetInfo() : nullptr;
+    if (!type || launcher->GetAmmo() <= 0 || !ship.MayFire() || ship.HasCollidable() ||
+        ship.GetDocking().HoldsShip())
+        return false;
+    constexpr float unpowered = 1; // second, until its engine is lit
+    const float its = launcher->GetShotSpeed(), own = ship.GetSpeed();
+    const float reach = (type->AreaDamageMaxRadius + own * unpowered) * (its + own) / its;
+    const N5mVector ahead = ToWorld(ship.GetOrientation(), {0, 0, reach});
+    constexpr CollisionKinds solid = ~(CollidesAsShip | CollidesAsMeteor);
+    RayHit hit;
+    return Collidable::RayCastAll(ship.GetPosition(), ship.GetPosition() + Widen(ahead), hit, &ship, solid);
 }
 
 // He sees rocks too late when he is fast, and against the dark sky those that the sun lights from behind; and
