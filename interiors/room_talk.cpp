@@ -162,8 +162,10 @@ void RoomTalk::Speak(Character& speaker, const RoomLine& line) {
     RoomLine spoken = line;
     if (spoken.stateBefore.IsEmpty() && !isPlayer) {
         spoken.stateBefore = SpeakerState;
-        if (speaker.animations.GetRequestedState() != SpeakerState)
+        if (speaker.animations.GetRequestedState() != SpeakerState) {
             speakers.push_back({&speaker, speaker.animations.GetRequestedState()});
+            spoken.switchBefore = StateSwitch::AtOnce; // the picture changes as well, to his face
+        }
     }
     constexpr float patience = 0.5f; // he finds it while he speaks, too
     phrase.emplace(Phrase{&speaker, spoken, Phrase::TakesPose, patience});

@@ -40,9 +40,6 @@ const Turns WeightOnTheRight = {{Hips, {0, -3, 0}},
 const Stance WithFreeHands[] = {
     {"", // one in the other
      {{ArmL, {-7, 7, -27}}, {ForearmL, {64, 9, -39}}, {ArmR, {-4, -6, 25}}, {ForearmR, {68, -6, 38}}}},
-    {"_hip",
-     {{ArmL, {-35, 15, -8}}, {ForearmL, {75, 29, -31}}, {ArmR, {4, 0, 3}}, {ForearmR, {16, 0, 4}}},
-     WeightOnTheRight},
     {"_back", // behind it
      {{ArmL, {-16, 12, 32}},
       {ForearmL, {-58, -18, 39}},
@@ -65,6 +62,9 @@ const Turns Holding = {
 const Stance WithGlass[] = {
     {"", Holding, WeightOnTheRight},
     {"_left", Holding, WeightOnTheLeft},
+    {"_hip", // with the other hand on it
+     {{ArmL, {-35, 15, -8}}, {ForearmL, {75, 29, -31}}, {ArmR, {-8, 0, 6}}, {ForearmR, {98, 0, 22}}},
+     WeightOnTheRight},
     {"_seated", // on a stool, with the other hand on his knee
      {{ArmL, {7, 2, -50}}, {ForearmL, {-5, 35, -47}}, {ArmR, {-8, 0, 6}}, {ForearmR, {98, 0, 22}}},
      {{ThighL, {80, 0, 10}}, {ShinL, {-94, 0, 0}}, {ThighR, {80, 0, -10}}, {ShinR, {-86, 0, 0}}}},

@@ -35,7 +35,8 @@ constexpr Look Looks[] = {
      {62, 104, 74, 220},
      0.9f,
      Look::Long,
-     false},
+     false,
+     {150, 40, 60, 230}},
     {"Tovi",
      {196, 140, 108, 40},
      {120, 116, 112, 40},
@@ -355,12 +356,9 @@ Shape Smile(Shape mouth, float higher) {
 
 // What is dark between the lips: a line until they open. It lies on them, bent as they are.
 Shape MakeMouthInside() {
-    constexpr float over = 0.0007f;
+    constexpr float over = 0.002f; // less, and the lips show through from two metres away
     const N5mVector size = Lips - LipEdge;
     Shape inside = Turn({{0, 1}, {0.01f, 0.75f}, {0.02f, 0.45f}, {0.03f, 0.01f}}, 20).Turned('x', -90);
-    std::erase_if(inside.triangles, [](const Triangle& triangle) { // its back would shine through
-        return std::ranges::all_of(triangle, [](const Corner& c) { return c.position.y < 0.005f; });
-    });
     for (Triangle& triangle : inside.triangles)
         for (auto& [place, u, v] : triangle) {
             const float x = place.x * size.x / Lips.x;

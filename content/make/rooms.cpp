@@ -14,10 +14,10 @@ namespace {
 // ---- Bars: a counter with its bottles, a window, and booths for those who talk quietly. The texture of the
 // sign over the counter says whose they are.
 
-std::string Bar(const std::string& sign) {
+std::string Bar(const std::string& sign, const RoomSurface& walls, const Colour& light) {
     RoomMaker room;
     constexpr float left = -5.5f, right = 5.5f, back = -4.5f, front = 4.5f, top = 3.2f;
-    room.SetHall({left, back, 0}, {right, front, top}, Floor, Plates, DarkPlates);
+    room.SetHall({left, back, 0}, {right, front, top}, Floor, walls, DarkPlates);
     AddWindow(room, left, -2.6f, 3, 0.9f, 2.5f);
     AddDoor(room, 3.8f, front, -1);
 
@@ -31,7 +31,7 @@ std::string Bar(const std::string& sign) {
         const float z = 1.2f + 0.5f * static_cast<float>(shelf);
         room.AddShape(Box(5.4f, 0.3f, 0.04f, 1).Moved(-0.3f, back + 0.16f, z), Wood);
         room.AddLamp({-2.9f, back + 0.02f, z + 0.03f}, {2.3f, back + 0.05f, z + 0.05f},
-                     shelf == 1 ? Amber : Warm, 0.9f);
+                     shelf == 1 ? Amber : light, 0.9f);
         for (int i = 0; i < 22; ++i)
             if ((i * 7 + shelf * 5) % 9 != 0)
                 AddBottle(room, -2.75f + 0.235f * static_cast<float>(i), back + 0.18f, z + 0.02f,
@@ -48,7 +48,7 @@ std::string Bar(const std::string& sign) {
                                {3.1f, -1.5f}})
         AddStool(room, x, y);
     for (const float x : {-1.8f, 0.1f, 2.0f}) // none before the news
-        AddHangingLamp(room, x, -2.4f, top, 2.0f, Warm, 2.6f);
+        AddHangingLamp(room, x, -2.4f, top, 2.0f, light, 2.6f);
 
     // Booths along the right wall.
     for (const float y : {-1.3f, 1.5f}) {
@@ -60,7 +60,7 @@ std::string Bar(const std::string& sign) {
             const float rest = seat + side * 0.3f;
             room.AddBox({3.9f, rest - 0.07f, 0}, {right, rest + 0.07f, 1.25f}, Leather);
         }
-        AddHangingLamp(room, 4.7f, y, top, 1.75f, Warm, 1.7f);
+        AddHangingLamp(room, 4.7f, y, top, 1.75f, light, 1.7f);
         AddBottle(room, 4.4f, y + 0.1f, 0.74f, static_cast<int>(y * 3) + 7);
     }
     AddNewsScreen(room, {-5.35f, back + 0.16f, 1.6f}, 2.1f);
@@ -92,7 +92,7 @@ std::string Bar(const std::string& sign) {
     for (const float x : {-4.9f, 5.0f})
         room.AddShape(Lathe({{back, 0.08f}, {front, 0.08f}}, 10, 1).Turned('x', 90).Moved(x, 0, top - 0.4f),
                       Brass);
-    room.AddLamp({-0.6f, 3.2f, top - 0.03f}, {0.6f, 3.4f, top - 0.01f}, Warm, 2.2f);
+    room.AddLamp({-0.6f, 3.2f, top - 0.03f}, {0.6f, 3.4f, top - 0.01f}, light, 2.2f);
     return room.WriteModel("Bar");
 }
 
@@ -297,8 +297,9 @@ void MakeRooms(const Path& content, const Path& game) {
     for (const auto& [station, name] :
          {std::pair{"Harbour", "THE LAST AIRLOCK"}, {"Saloon", "THE BEST"}, {"Bottle", "THE BOTTLE"}})
         WriteBytes(textures / (std::string("sign_") + station + ".tga"), Sign(font, name, 34, 6));
-    for (const std::string station : {"Harbour", "Saloon"})
-        WriteBytes(game / "Models" / station / "bar.n5t", Bar("sign_" + station + ".tga"));
+    WriteBytes(models / "bar.n5t", Bar("sign_Harbour.tga", Plates, Warm));
+    WriteBytes(game / "Models" / "Saloon" / "bar.n5t",
+               Bar("sign_Saloon.tga", {"hull.txb", {0.42f, 0.5f, 0.66f}, 3}, {0.85f, 0.62f, 0.75f}));
     WriteBytes(models / "shop.n5t", Shop());
     WriteBytes(models / "hangar.n5t", Hangar());
 }
