@@ -79,10 +79,23 @@ void ExplosionRing::Render(const N5mMatrix& newView, const N5mMatrix&, std::uint
     drawn.push_back(this);
 }
 
+N5mVector ExplosionRing::GetWayToCamera() const {
+    N5mMatrix back;
+    return N5mMatrix::Inverse(back, view).t - GetPosition();
+}
+
+// What is seen of one that reaches so far. When it passes the eye it would be a sheet across the picture.
+float ExplosionRing::GetPartBeside(float reach) const {
+    constexpr float clearFrom = 0.3f; // of its reach
+    const N5mVector toCamera = GetWayToCamera();
+    const float above = toCamera.DotWith(axis), level = (toCamera - axis * above).Length();
+    const float beside = std::max({level - reach, reach / 2 - level, 0.0f});
+    return std::min(std::hypot(beside, above) / (clearFrom * reach), 1.0f);
+}
+
 // Y points to the camera in front, away from it behind.
 N5mMatrix ExplosionRing::GetOrientation() const {
-    N5mMatrix back;
-    const N5mVector toCamera = N5mMatrix::Inverse(back, view).t - GetPosition();
+    const N5mVector toCamera = GetWayToCamera();
     const N5mVector x = Normalized(Cross(half == Front ? -toCamera : toCamera, axis));
     return {x, Normalized(Cross(x, axis)), axis, {}};
 }
@@ -99,7 +112,7 @@ void ExplosionRing::Draw() {
     effect->SetMatrix("trans1", N5mMatrix{{1, 0, 0}, {0, 1, 0}, {0, 0.02f * grown, 1}, {}});
     N5mVector seen;
     const float away = GetPosition().TransformPoint(seen, view).Length();
-    effect->SetDword("color", Colour(age / lifetime, GetClearPart(away)));
+    effect->SetDword("color", Colour(age / lifetime, GetClearPart(away) * GetPartBeside(grown * radius)));
     DrawWithEffect(effect.get(), HalfRing());
     DevApplyStagePreset(0);
 }

@@ -22,7 +22,9 @@ public:
     static void ShowGlow();
 
 private:
+    N5mVector GetWayToCamera() const;
     N5mMatrix GetOrientation() const;
+    float GetPartBeside(float reach) const;
 
     EffectHolder effect;
     IDirect3DTexture9* texture;

@@ -39,10 +39,12 @@ void ExplosionSmoke::Render(const N5mMatrix& view, const N5mMatrix&, std::uint32
 
 namespace {
 
-// Seconds between two puffs. They overlap, and a quick machine draws no more of them.
+constexpr float PuffsApart = 0.45f; // metres between two puffs
+
+// Seconds between them. They overlap, and a quick machine draws no more of them.
 float GetSmokeInterval(const N5mVector& velocity) {
-    constexpr float apart = 0.45f, shortest = 0.03f, longest = 0.2f; // metres, seconds
-    return std::clamp(apart / std::max(velocity.Length(), 0.001f), shortest, longest);
+    constexpr float shortest = 0.03f, longest = 0.2f;
+    return std::clamp(PuffsApart / std::max(velocity.Length(), 0.001f), shortest, longest);
 }
 
 } // namespace
@@ -76,9 +78,10 @@ void ExplosionParticle::Update() {
         flags |= Deleting;
 }
 
-// Small and opaque at first, large and thin at the end.
+// Small and opaque at first, large and thin at the end. Those of a fast piece lie farther apart: they are so
+// large that they touch each other.
 void ExplosionParticle::LeaveSmoke(const TVector<double>& place) {
-    const float alpha = life / 1.5f;
+    const float alpha = life / 1.5f, gap = 3 * std::max(velocity.Length() * smokeInterval - PuffsApart, 0.0f);
     if (ExplosionSmoke* shared = smoke.Get())
-        shared->Add({place, (1 - alpha) * size, alpha, 1});
+        shared->Add({place, std::max((1 - alpha) * size, gap * gap), alpha, 1});
 }

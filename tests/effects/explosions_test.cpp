@@ -192,6 +192,25 @@ TEST_F(Explosions, HaveARingSeenFromEverywhere) {
     }
 }
 
+// Whoever is near its plane would see a sheet across half of the picture.
+TEST_F(Explosions, HaveARingThatPassesTheEyeUnseen) {
+    const Picture empty = EmptyPicture();
+    for (const ExplosionRing::Half half : {ExplosionRing::Front, ExplosionRing::Back})
+        game->AddTask(
+            new ExplosionRing("Resources\\Explosions\\ring.tga", {0, -2, 0}, 200, half, {0, 1, 0}, 4));
+    std::size_t most = 0;
+    for (int i = 0; i < 40; ++i) {
+        Wait(0.1f);
+        const Picture ring = Draw();
+        std::size_t seen = 0;
+        for (std::size_t pixel = 0; pixel < ring.pixels.size(); ++pixel)
+            seen += (ring.pixels[pixel] >> 8 & 255) > (empty.pixels[pixel] >> 8 & 255) + 8;
+        most = std::max(most, seen);
+    }
+    EXPECT_GT(most, 100u);
+    EXPECT_LT(most, empty.pixels.size() / 10);
+}
+
 // Each part is in one of the two halves of a location, never in both.
 TEST_F(Explosions, AreDrawnNearOrFar) {
     auto* part = new MegaExplosionFlash("Resources\\Explosions\\flash.tga", {-28, 0, 0}, 60, 10);

@@ -37,14 +37,17 @@ Point Place(float4 corner : POSITION) {
     float4 look = Looks[piece];
     float along = cos(look.x) * place.w;
     float across = sin(look.x) * place.w;
+    // A cloud is as deep as it is wide: it stands before the hull on which it burns, but never before the near plane.
+    float away = length(place.xyz);
+    float nearer = min(max(1 - 0.5 * place.w / away, 12 / away), 1);
     float2 from = corner.xy - 0.5;
     place.xy += float2(from.x * along - from.y * across, from.x * across + from.y * along);
 
     Point result;
-    result.place = mul(float4(place.xyz, 1), toScreen);
+    result.clear = exp(-Haze.w * place.z);
+    result.place = mul(float4(place.xyz * nearer, 1), toScreen);
     result.at = corner.xy;
     result.look = look.yzw;
-    result.clear = exp(-Haze.w * result.place.w);
     return result;
 }
 
