@@ -55,6 +55,7 @@ Device::~Device() {
     context->MakeCurrent();
     state = {};
     targets = {};
+    awaitedClear = {};
     backBuffer = frontBuffer = depthBuffer = fittedPicture = {};
     drawList.reset();
     renderer.reset();
@@ -65,7 +66,35 @@ Device::~Device() {
 Renderer& Device::OnCard() {
     context->MakeCurrent();
     renderer->DeleteWaste(changes);
+    if (awaitedClear)
+        FinishClear();
     return *renderer;
+}
+
+Renderer& Device::BesideClear(bool usesDepth) {
+    if (!awaitedClear)
+        return OnCard();
+    const Targets& cleared = awaitedClear->targets;
+    const auto isRead = [&](const Held<IDirect3DBaseTexture9>& texture) {
+        return StorageOf(texture.Get()) == &cleared.colour->Storage();
+    };
+    if (&targets.colour->Storage() == &cleared.colour->Storage() ||
+        (usesDepth && targets.depth.Get() == cleared.depth.Get()) ||
+        std::ranges::any_of(state.textures, isRead))
+        return OnCard();
+    context->MakeCurrent();
+    renderer->DeleteWaste(changes);
+    return *renderer;
+}
+
+void Device::FinishClear() {
+    const AwaitedClear clear = *std::exchange(awaitedClear, std::nullopt);
+    changes |= ChangedTargets;
+    renderer->Clear(state, changes, clear.targets, 0, nullptr, clear.flags, clear.colour, clear.depth,
+                    clear.stencil);
+    if (targets.colour.Get() != clear.targets.colour.Get() ||
+        targets.depth.Get() != clear.targets.depth.Get())
+        changes |= ChangedTargets;
 }
 
 HRESULT Device::TestCooperativeLevel() {
@@ -246,6 +275,7 @@ HRESULT Device::BeginScene() {
 HRESULT Device::EndScene() {
     if (!context->IsLockedHere() || !inScene)
         return D3DERR_INVALIDCALL;
+    OnCard(); // no clear waits longer
     inScene = false;
     context->Unlock();
     return D3D_OK;
@@ -258,7 +288,11 @@ HRESULT Device::Clear(DWORD count, const D3DRECT* rects, DWORD flags, D3DCOLOR c
         return D3DERR_INVALIDCALL;
     if (flags & D3DCLEAR_TARGET)
         KeepPresented(*targets.colour, count == 0);
-    OnCard().Clear(state, changes, targets, rects ? count : 0, rects, flags, colour, depth, stencil);
+    Renderer& card = BesideClear(flags & (D3DCLEAR_ZBUFFER | D3DCLEAR_STENCIL));
+    if (inScene && count == 0 && !awaitedClear)
+        awaitedClear = {targets, flags, colour, depth, stencil};
+    else
+        card.Clear(state, changes, targets, count, rects, flags, colour, depth, stencil);
     return D3D_OK;
 }
 

@@ -5,6 +5,8 @@
 #include "platform/graphics/renderer.h"
 #include "platform/graphics/results.h"
 
+#include <optional>
+
 namespace graphics {
 
 class Device final : public IDirect3DDevice9 {
@@ -101,7 +103,9 @@ public:
 private:
     explicit Device(std::unique_ptr<GlContext> context);
 
-    Renderer& OnCard(); // under the lock: makes the context current
+    Renderer& OnCard();                    // under the lock: makes the context current
+    Renderer& BesideClear(bool usesDepth); // for a draw: the awaited clear goes on waiting if it can
+    void FinishClear();
     HRESULT MakeBackBuffer(const D3DPRESENT_PARAMETERS& wanted);
     void FitWindow();
     bool LosesFocus();
@@ -129,6 +133,16 @@ private:
     std::uint32_t changes = ChangedEverything;
     VertexFormats vertexFormats;
     Targets targets;
+    // Of a whole target, until somebody draws to it or reads it: who draws elsewhere first would make
+    // software renderers go through that target twice.
+    struct AwaitedClear {
+        Targets targets;
+        DWORD flags;
+        D3DCOLOR colour;
+        float depth;
+        DWORD stencil;
+    };
+    std::optional<AwaitedClear> awaitedClear; // only within a scene
     Held<Surface> backBuffer, frontBuffer, depthBuffer;
     Held<Surface> fittedPicture; // for a painter whose window has another size, or gamma
 };

@@ -131,6 +131,8 @@ HRESULT Device::UpdateTexture(IDirect3DBaseTexture9* source, IDirect3DBaseTextur
     LockGuard guard(*context);
     if (!source || !target)
         return D3DERR_INVALIDCALL;
+    if (awaitedClear)
+        OnCard();
     changes |= ChangedTargets; // the copy may be what is drawn to
     return StorageOf(source)->CopyTo(*StorageOf(target));
 }
@@ -158,6 +160,8 @@ HRESULT Device::GetRenderTargetData(IDirect3DSurface9* source, IDirect3DSurface9
     const auto* to = static_cast<Surface*>(target);
     if (!from || !to || !from->Storage().IsTarget() || from->Storage().Format().isDepth)
         return D3DERR_INVALIDCALL;
+    if (awaitedClear)
+        OnCard();
     return from->Storage().ReadInto(from->Face(), from->Level(), to->Storage(), to->Face(), to->Level());
 }
 

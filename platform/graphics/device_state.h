@@ -79,6 +79,7 @@ struct DeviceState {
     TextureStorage::Size targetSize{};
 
     bool IsOn(DWORD state) const { return render[state] != 0; }
+    bool UsesDepth() const { return IsOn(D3DRS_ZENABLE) || IsOn(D3DRS_STENCILENABLE); }
     float AsFloat(DWORD state) const {
         float value;
         std::memcpy(&value, &render[state], sizeof value);

@@ -49,7 +49,7 @@ HRESULT Device::DrawPrimitive(D3DPRIMITIVETYPE type, UINT startVertex, UINT prim
     if (!primitives)
         return D3D_OK;
     KeepPresented(*targets.colour, false);
-    return OnCard().Draw(state, changes, targets, type, startVertex, primitives);
+    return BesideClear(state.UsesDepth()).Draw(state, changes, targets, type, startVertex, primitives);
 }
 
 HRESULT Device::DrawIndexedPrimitive(D3DPRIMITIVETYPE type, LONG baseVertex, UINT, UINT, UINT startIndex,
@@ -58,7 +58,8 @@ HRESULT Device::DrawIndexedPrimitive(D3DPRIMITIVETYPE type, LONG baseVertex, UIN
     if (!primitives)
         return D3D_OK;
     KeepPresented(*targets.colour, false);
-    return OnCard().DrawIndexed(state, changes, targets, type, baseVertex, startIndex, primitives);
+    return BesideClear(state.UsesDepth())
+        .DrawIndexed(state, changes, targets, type, baseVertex, startIndex, primitives);
 }
 
 std::size_t Device::PrepareNextDraw() {

@@ -165,7 +165,7 @@ void DrawRecorder::Record(const DeviceState& state, const Targets& targets, D3DP
     Line line;
     line.Add('p', type > D3DPT_LINESTRIP ? D3DPT_TRIANGLELIST : std::min(type, D3DPT_LINELIST));
     line.Add('c', targets.colour->Storage().Format().format);
-    if (targets.depth && (state.IsOn(D3DRS_ZENABLE) || state.IsOn(D3DRS_STENCILENABLE)))
+    if (targets.depth && state.UsesDepth())
         line.Add('d', targets.depth->Storage().Format().format);
     if (state.vertexShader)
         line.Add('V', HashText(static_cast<VertexShader&>(*state.vertexShader).Source().text));

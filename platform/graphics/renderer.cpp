@@ -120,7 +120,7 @@ bool Renderer::Prepare(DeviceState& state, std::uint32_t& changes, const Targets
     if (points != drawsPoints)
         changes |= ChangedTargets | (state.IsOn(D3DRS_POINTSPRITEENABLE) ? ChangedPixelStage : 0u);
     drawsPoints = points;
-    BindTargets(state, changes, targets, state.IsOn(D3DRS_ZENABLE) || state.IsOn(D3DRS_STENCILENABLE));
+    BindTargets(state, changes, targets, state.UsesDepth());
     if (changes & ChangedBlending)
         pipeline.SetBlending(state, target);
     if (changes & ChangedDepth)

@@ -113,6 +113,31 @@ TEST(GraphicsPixels, PicturesMayGoWhileTheyAreDrawn) {
     EXPECT_EQ(canvas.Read(Canvas::SurfaceOf(other).Get()).back(), green);
 }
 
+// A clear may wait until its target counts, whoever draws elsewhere meanwhile.
+TEST(GraphicsPixels, ClearsAreSeenByWhoeverComesNext) {
+    const Canvas canvas;
+    const auto cleared = canvas.TargetTexture(Canvas::size), other = canvas.TargetTexture(Canvas::size);
+    const auto first = Canvas::SurfaceOf(cleared), second = Canvas::SurfaceOf(other);
+    const auto draw = [&](D3DCOLOR colour) {
+        canvas.Draw(ScreenVertex::format, ScreenQuad(0, 0, Canvas::size, Canvas::size, colour));
+    };
+    for (const bool reads : {false, true}) {
+        canvas->BeginScene();
+        canvas->SetRenderTarget(0, first.Get());
+        canvas->Clear(0, nullptr, D3DCLEAR_TARGET | D3DCLEAR_ZBUFFER, red, 0, 0);
+        canvas->SetRenderTarget(0, second.Get());
+        canvas->SetRenderState(D3DRS_ZENABLE, 0);
+        draw(blue);
+        canvas->SetRenderState(D3DRS_ZENABLE, !reads); // nothing comes before such depths
+        canvas->SetTexture(0, reads ? cleared.Get() : nullptr);
+        draw(white);
+        canvas->SetTexture(0, nullptr);
+        canvas->EndScene();
+        EXPECT_EQ(canvas.Read(second.Get()).front(), reads ? red : blue);
+        EXPECT_EQ(canvas.Read(first.Get()).back(), red);
+    }
+}
+
 TEST(GraphicsPixels, TrianglesAndPointsFaceTheRightWay) {
     Canvas canvas;
     canvas->SetRenderState(D3DRS_CULLMODE, D3DCULL_CW);
