@@ -192,7 +192,7 @@ int RunProgram(const std::string& commandLine, const std::function<void()>& afte
     }
     if (!FindContent())
         return CouldNotStart;
-    UseLargePages();
+    KeepMemory();
     StringTable texts;
     texts.Load("english.lng");
     ShowCursor(false);

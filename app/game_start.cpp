@@ -89,7 +89,10 @@ void ForgetLastGame(Start& start) {
 
 // ---- What every game needs
 
-void ShowLoadingScreen(Start& start) { start.game.loadingScreen->ShowProgress(); }
+void ShowLoadingScreen(Start& start) {
+    start.game.loadingScreen->ShowProgress();
+    KeepMemoryReady(384); // almost all that a game takes
+}
 
 void MakePictureTargets(Start& start) {
     GameApp& game = start.game;

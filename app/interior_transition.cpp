@@ -113,7 +113,7 @@ void GameApp::FinishInteriorTransition() {
             starSystem->RebuildSurfaceAtCamera();
         ShowSurroundings(*this);
         DrawSurroundingsUnseen(*this);
-        KeepMemoryReady();
+        KeepMemoryReady(256);
     }
     DrawListedUnseen(*this);
     if (loadingScreen)

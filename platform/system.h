@@ -48,11 +48,11 @@ struct MachineFacts {
 MachineFacts& Machine();
 
 // Memory that was never used before is slow to use, on virtual machines most of all: a large texture of 25 MB
-// takes up to 100 ms there in pages of the usual size. The main thread gets large ones from now on, and gives
-// none back.
-void UseLargePages();
-// It gets some to keep, which a thread makes ready. For the time of a loading screen.
-void KeepMemoryReady();
+// takes up to 100 ms there. So the main thread gives none back from now on.
+void KeepMemory();
+// A thread uses so much for the first time, and then the main thread may have it. For the time of a loading
+// screen.
+void KeepMemoryReady(int mebibytes);
 
 // The user's documents folder, without a separator at its end.
 std::string DocumentsFolder();
