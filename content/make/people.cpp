@@ -356,7 +356,7 @@ Shape Smile(Shape mouth, float higher) {
 
 // What is dark between the lips: a line until they open. It lies on them, bent as they are.
 Shape MakeMouthInside() {
-    constexpr float over = 0.002f; // less, and the lips show through from two metres away
+    constexpr float over = 0.0007f;
     const N5mVector size = Lips - LipEdge;
     Shape inside = Turn({{0, 1}, {0.01f, 0.75f}, {0.02f, 0.45f}, {0.03f, 0.01f}}, 20).Turned('x', -90);
     for (Triangle& triangle : inside.triangles)
@@ -372,7 +372,7 @@ std::vector<Surface> MakeBody(const Look& look) {
     const float w = look.width;
     Surface hair{look.hair, {}}, skin{look.skin, {}}, jacket{look.jacket, {}}, trousers{look.trousers, {}},
         boots{{30, 28, 30, 130}, {}}, white{{236, 234, 228, 200}, {}}, iris{look.iris, {}},
-        lips{look.lips, {}}, inside{{52, 18, 20, 20}, {}}, drink{look.drink, {}},
+        lips{look.lips, {}}, inside{{14, 5, 6, 0}, {}}, drink{look.drink, {}},
         glass{{172, 194, 202, 240}, {}};
 
     // Halves of widths from the hips to the neck, and how far the body goes forward and back there.
