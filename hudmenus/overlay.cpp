@@ -150,7 +150,7 @@ private:
     void DrawCaption(const ScreenQuads::Shape& frame, const N5String& text, DWORD colour, bool isSelected);
     bool IsCloseUp(const Square& square);
     void LockWeapons(const std::vector<Candidate>& candidates);
-    void DrawLock(const Square& square);
+    void DrawLock(const Square& square, const ScreenQuads::Shape& frame);
     void DrawCondition(const Square& square, const ScreenQuads::Shape& frame);
     void DrawArrow(const Arrow& arrow, const std::vector<CaptionPlace>& messages);
     std::vector<CaptionPlace> FindMessages() const; // which nothing may cover
@@ -374,7 +374,7 @@ void Overlay::DrawSquare(std::vector<Square>& squares, std::size_t index) {
         quads.Add({square.x, square.y, 0.02f, 0.02f});
         quads.Draw(pictures[CannotFire]);
     } else if (isTarget && square.side == Enemy) {
-        DrawLock(square);
+        DrawLock(square, frame);
     }
 }
 
@@ -390,18 +390,17 @@ void Overlay::DrawFrames() {
 }
 
 // How far a missile's lock has come, on the upper edge of its target's frame.
-void Overlay::DrawLock(const Square& square) {
+void Overlay::DrawLock(const Square& square, const ScreenQuads::Shape& frame) {
     const Weapon* const launcher = post.isHelm ? game.playerShip->triggers.GetGuidedLauncher() : nullptr;
     const float progress = launcher ? launcher->GetLockProgress() : 0;
     if (progress <= 0)
         return;
     const float pixels = 5 * GetLayoutZoom(), height = pixels / N5fFont::GetScreenSize().height,
-                width = square.width * progress;
+                width = frame.width * progress;
     const bool inRange = square.GetDistance() < launcher->GetRange();
     const bool ready = inRange && launcher->IsLocked() && launcher->GetReadiness() >= 1;
-    quads.Add({square.x - (square.width - width) / 2, square.y - square.height * ScreenQuads::Aspect / 2,
-               width, height / ScreenQuads::Aspect, 0,
-               ready ? DevMakeColor(0, 255, 0, 255) : SideColours[Enemy]});
+    quads.Add({frame.x - (frame.width - width) / 2, frame.y - frame.height * ScreenQuads::Aspect / 2, width,
+               height / ScreenQuads::Aspect, 0, ready ? DevMakeColor(0, 255, 0, 255) : SideColours[Enemy]});
     quads.Draw(pictures[LockBar]);
 }
 

@@ -180,8 +180,14 @@ void SightPanel::DrawBar(Bar bar, float value, const char* name, int shown) {
     level.y += height * empty / 2;
     level.shown.top += level.shown.height * empty;
     level.shown.height *= value;
-    if (layout.tintsBars)
+    if (layout.tintsBars) {
         level.colour = GetBarColour(value);
+        ScreenQuads::Shape ground = whole; // or it would be lost over white clouds
+        ground.width *= 2;
+        ground.height *= 1.05f;
+        ground.colour = DevMakeColor(0, 0, 0, 110);
+        quads.Add(ground);
+    }
     quads.Add(level);
     quads.Draw(look.level.texture);
 
@@ -272,10 +278,14 @@ void SightPanel::DrawWeapon(const Weapon& weapon, float y) {
     constexpr float slow = 3; // seconds: whoever presses in vain wants to know why
     const bool isLoading =
         weapon.GetReloadTime() >= slow && weapon.GetReadiness() < 1 && weapon.GetAmmo() > 0;
-    if (isLoading)
-        text = std::to_string(static_cast<int>(weapon.GetReadiness() * 100)) + " %  " + text;
-    const bool ready = weapon.IsEnabled() && !isLoading && (!weapon.UsesAmmo() || weapon.GetAmmo() > 0);
-    Write(layout.weapons.x, y, text, ready ? ValueColour : AlarmColour, true);
+    if (!weapon.IsEnabled())
+        text = std::string(Localise("hud_system_broken")) + "  " + text;
+    else if (isLoading)
+        text = FillIn(Localise("hud_weapon_loads"),
+                      std::to_string(static_cast<int>(weapon.GetReadiness() * 100))) +
+               "  " + text;
+    const bool works = weapon.IsEnabled() && (!weapon.UsesAmmo() || weapon.GetAmmo() > 0);
+    Write(layout.weapons.x, y, text, !works ? AlarmColour : isLoading ? FallColour : ValueColour, true);
 }
 
 void SightPanel::DrawHelp() {
