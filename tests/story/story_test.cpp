@@ -933,6 +933,11 @@ TEST(Story, MeltsTheIceThatIsShaken) {
         player.Wait(3);
         EXPECT_TRUE(reader.IsTrue("scenario.Player.cash == cashBefore + 150"));
         EXPECT_EQ(seeIce(), 0);
+
+        reader.Run("awaitIce(); var i = 0; for (i = 0; i < 2; i = i + 1)"
+                   " trigger event { 'type' => 'ShipHit', 'ship' => scenario.playerShip, 'damage' => 400 };");
+        player.Wait(3);
+        EXPECT_TRUE(reader.IsTrue("triesLost == 1")) << "both hits have melted the last of it";
     });
     EXPECT_EQ(boxes.said, "");
 }
