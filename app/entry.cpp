@@ -16,6 +16,7 @@
 #include "game/input/input_system.h"
 #include "game/players_folder.h"
 #include "mainmenu/video_modes.h"
+#include "platform/background.h"
 #include "platform/files.h"
 #include "platform/system.h"
 #include "platform/window.h"
@@ -210,6 +211,7 @@ int RunProgram(const std::string& commandLine, const std::function<void()>& afte
         return *quit;
     if (!VideoMemoryCheck())
         return CouldNotStart;
+    ComeBeforeBusyThreads();
     sounds.emplace();
     InitThreadTextureOptions();
     return RunGame(window, commandLine, afterFrame);

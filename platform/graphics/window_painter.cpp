@@ -1,5 +1,6 @@
 #include "platform/graphics/window_painter.h"
 
+#include "platform/background.h"
 #include "platform/system/events.h"
 
 #include <SDL.h>
@@ -57,6 +58,7 @@ void WindowPainter::Paint(const Picture& next) {
 }
 
 void WindowPainter::Run() {
+    ComeBeforeBusyThreads();
     LockGuard guard(*context);
     context->MakeCurrent();
     for (;;) {
