@@ -406,11 +406,28 @@ void Landscape::DrawAreas(const BodyView& view, Areas which) const {
         DevSetPixelShaderConstants(4, place, 1);
         const float detail[4] = {materials ? materials->GetDetailRepeats() : 1};
         DevSetPixelShaderConstants(5, detail, 1);
+        FindRegion(area, view).Clip();
         if (isNear)
             DrawGrids(view, {way, area.size * Degrees * radius * 1.1});
         else
             DrawGrids(view);
     }
+    DevGetDevice()->SetRenderState(D3DRS_CLIPPLANEENABLE, 0);
+}
+
+// From high up the smallest part of the ground that can be drawn is much larger than an area.
+ScreenRegion Landscape::FindRegion(const SpecialAreas::Area& area, const BodyView& view) const {
+    const D3DMATRIX toScreen = MakeClipMatrix(PlaceLand(view, lattice->GetOrigin()), view.projection);
+    const double reach = 1.1 * area.size, steep = reach * Degrees * radius;
+    ScreenRegion region;
+    for (const double north : {-reach, reach})
+        for (const double east : {-reach, reach}) {
+            const TVector<double> way = SphericalToDirection(
+                {(90 - area.latitude - north) * Degrees, (area.longitude + east) * Degrees});
+            for (const double height : {-steep, map.HeightAt(GroundMap::PlaceOf(way)) + steep})
+                region.Add((way * (radius + height) - lattice->GetOrigin()).ToFloat(), toScreen);
+        }
+    return region;
 }
 
 void Landscape::DrawAgain(const BodyView& view, const TVector<double>& place, double reach) const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "effects/screen_region.h"
 #include "engine/render/frustum.h"
 #include "engine/render/texture_holder.h"
 #include "planets/body_view.h"
@@ -83,6 +84,7 @@ private:
     void DrawGrids(const BodyView& view, const PartOfGround& part = {}) const;
     void DrawSeasons(const BodyView& view, float part, bool withAllShaders) const;
     void DrawAreas(const BodyView& view, Areas which) const;
+    ScreenRegion FindRegion(const SpecialAreas::Area& area, const BodyView& view) const;
     LandShading GetShading(const BodyView& view) const;
 
     const Kind kind;
