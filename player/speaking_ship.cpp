@@ -135,7 +135,7 @@ void SpeakingShip::OnOrdersDone() {
         return;
     if (!object || !object->IsOnGround() || (object->GetPosition() - GetPosition()).Length() >= near) {
         constexpr double moment = 1; // second: what ends sooner was refused, and says why
-        if (app.clock.gameTime - engagedAt > moment)
+        if (app.scenario && app.clock.gameTime - engagedAt > moment)
             app.scenario->pager.AddAtOnce(Localise("pager_autopilot_off")); // he may be in a fight
         return;
     }
