@@ -9,6 +9,7 @@
 #include "effects/kept_states.h"
 #include "effects/mega_explosion.h"
 #include "effects/screen_pass.h"
+#include "effects/streaks.h"
 #include "effects/traces.h"
 #include "engine/application/application.h"
 #include "engine/core/ini_cache.h"
@@ -123,6 +124,7 @@ private:
     std::vector<std::unique_ptr<ExplosionElement>> elements;
     ExplosionSmoke smoke{nullptr};
     const EffectHolder shots{LoadEffect("Maser")};
+    const StreakPen sparks{"Resources\\sparks.tga"};
     FireEmitter hullFire, hullSmoke;
     FlameParticles flame{{0, 0, 5}, {0, 1, 0}, 1, 1, 1, 4};
     RocketTrace rocketTrace{nullptr};
