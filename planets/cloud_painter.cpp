@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <utility>
 
 // ---- Their pictures
 
@@ -27,6 +28,7 @@ CloudPainter::Layer::Layer(const std::string& path) {
         level = std::move(half);
     }
     levels.push_back(std::move(level));
+    size = std::log2(static_cast<float>(levels[0].width));
 }
 
 CloudPainter::Layer::Level CloudPainter::Layer::Level::Halved() const {
@@ -43,13 +45,14 @@ CloudPainter::Layer::Level CloudPainter::Layer::Level::Halved() const {
     return half;
 }
 
+// From 0 to 1.
 CloudPainter::Shape CloudPainter::Layer::Level::Sample(double u, double v) const {
     struct Between {
         int before, after;
         float part;
     };
     const auto find = [](double place, int count) -> Between {
-        const double at = (place - std::floor(place)) * count + 0.5; // from the middle of the last one on
+        const double at = place * count + 0.5; // from the middle of the last one on
         const int next = static_cast<int>(at);
         return {next == 0 ? count - 1 : next - 1, next == count ? 0 : next, static_cast<float>(at - next)};
     };
@@ -62,16 +65,19 @@ CloudPainter::Shape CloudPainter::Layer::Level::Sample(double u, double v) const
     return shape;
 }
 
-// What is finer than a part of a repeat is left out.
-CloudPainter::Shape CloudPainter::Layer::Sample(double u, double v, double finest) const {
-    const double coarser =
-        std::clamp(std::log2(std::max(finest * levels[0].width, 1.0)), 0.0, double(levels.size() - 1));
+CloudPainter::Shape CloudPainter::Layer::Sample(double u, double v, float finest) const {
+    constexpr double positive = 1 << 20; // repeats: whole numbers are cut off towards 0
+    const auto inRepeat = [](double place) {
+        return place + positive - static_cast<double>(static_cast<int>(place + positive));
+    };
+    const double x = inRepeat(u), y = inRepeat(v);
+    const float coarser = std::clamp(finest + size, 0.0f, static_cast<float>(levels.size() - 1));
     const auto level = static_cast<std::size_t>(coarser);
-    const float between = static_cast<float>(coarser - static_cast<double>(level));
+    const float between = coarser - static_cast<float>(level);
     Shape shape;
-    shape.Add(levels[level].Sample(u, v), 1 - between);
+    shape.Add(levels[level].Sample(x, y), 1 - between);
     if (between > 0)
-        shape.Add(levels[level + 1].Sample(u, v), between);
+        shape.Add(levels[level + 1].Sample(x, y), between);
     return shape;
 }
 
@@ -86,32 +92,52 @@ CloudPainter::CloudPainter(const std::string& folder, const CloudySphere& sphere
 
 void CloudPainter::Paint(const Square& square, std::span<std::uint32_t> pixels, std::atomic<int>& nextStrip,
                          const std::atomic<bool>& stop) const {
+    constexpr int step = 4;
     const double height = square.height * radius / Wanted;
-    const Look look{sphere.GetRepeats(), sphere.GetWeights(height), sphere.GetSteepness(height),
-                    square.towardsSun};
+    Look look{
+        sphere.GetRepeats(), sphere.GetWeights(height), {}, sphere.GetSteepness(height), square.towardsSun};
+    std::ranges::transform(look.repeats, look.sizes.begin(), [this](double repeats) {
+        return static_cast<float>(std::log2(repeats * sphere.GetPeriod()));
+    });
     for (int first = 0; !stop && (first = nextStrip++ * StripHeight) < square.size;)
-        for (int y = first; y < first + StripHeight && !stop; ++y)
-            for (int x = 0; x < square.size; ++x)
+        for (int y = first; y < first + StripHeight && !stop; ++y) {
+            Point from{}, next = Survey(square.At(0, y));
+            for (int x = 0; x < square.size; ++x) {
+                if (x % step == 0)
+                    from = std::exchange(next, Survey(square.At(x + step, y)));
                 pixels[static_cast<std::size_t>(y * square.size + x)] =
-                    square.Shows(x, y) ? PaintPixel(square.At(x, y), look) : 0;
+                    square.Shows(x, y) ? PaintPixel(Mix(from, next, double(x % step) / step), look) : 0;
+            }
+        }
 }
 
-std::uint32_t CloudPainter::PaintPixel(const Square::Spot& spot, const Look& look) const {
+CloudPainter::Point CloudPainter::Survey(const Square::Spot& spot) const {
     const CloudySphere::Place place = sphere.Find(spot.up);
-    const N5mVector up = spot.up.ToFloat();
+    return {spot.up.ToFloat(), place.u, place.v, where.Sample(place.u, place.v, -100).height + 0.5f,
+            std::log2(static_cast<float>(0.6 * spot.onward / std::numbers::pi))};
+}
+
+CloudPainter::Point CloudPainter::Mix(const Point& from, const Point& to, double part) const {
+    const auto near = static_cast<float>(part);
+    const double around = to.u - from.u, period = sphere.GetPeriod(); // it begins anew where it ends
+    return {from.up + (to.up - from.up) * near,
+            from.u + (around - std::round(around / period) * period) * part, std::lerp(from.v, to.v, part),
+            std::lerp(from.base, to.base, near), std::lerp(from.finest, to.finest, near)};
+}
+
+std::uint32_t CloudPainter::PaintPixel(const Point& point, const Look& look) const {
+    const N5mVector& up = point.up;
     const float narrow = std::max(up.x * up.x + up.z * up.z, 0.0001f);
-    const double finest = 0.6 * spot.onward / std::numbers::pi;
     Shape shape;
     for (std::size_t i = 0; i < look.weights.size(); ++i)
         if (look.weights[i] > 0)
             shape.Add((i < 2 ? far : near)
-                          .Sample(place.u * look.repeats[i], place.v * look.repeats[i],
-                                  finest * look.repeats[i] * sphere.GetPeriod()),
+                          .Sample(point.u * look.repeats[i], point.v * look.repeats[i],
+                                  point.finest + look.sizes[i]),
                       static_cast<float>(look.weights[i]) * narrow);
 
     const auto part = [](float value) { return std::clamp(value, 0.0f, 1.0f); };
-    const float base = where.Sample(place.u, place.v, 0).height + 0.5f;
-    const float density = (base + 1.4f * shape.height) * 4 - 1.9f;
+    const float density = (point.base + 1.4f * shape.height) * 4 - 1.9f;
     // The sun on the billows, in axes to the east, to the north and up.
     const N5mVector& sun = look.towardsSun;
     const float length = std::sqrt(narrow);

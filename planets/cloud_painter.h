@@ -3,6 +3,7 @@
 #include "planets/cloudy_sphere.h"
 #include "planets/square_painter.h"
 
+#include <array>
 #include <string>
 #include <vector>
 
@@ -37,7 +38,8 @@ private:
     class Layer {
     public:
         explicit Layer(const std::string& path);
-        Shape Sample(double u, double v, double finest) const; // repeats
+        // What is finer than a part of a repeat is left out: by its binary logarithm.
+        Shape Sample(double u, double v, float finest) const;
 
     private:
         struct Level {
@@ -48,13 +50,24 @@ private:
             Shape Sample(double u, double v) const;
         };
         std::vector<Level> levels;
+        float size = 0; // binary logarithm of its width
     };
     struct Look {
         CloudySphere::Layers repeats, weights;
+        std::array<float, 4> sizes; // binary logarithms of the repeats on half the globe
         float steepness;
         N5mVector towardsSun;
     };
-    std::uint32_t PaintPixel(const Square::Spot& spot, const Look& look) const;
+    // What changes so slowly that it is found for some pixels only.
+    struct Point {
+        N5mVector up;
+        double u, v;  // on the picture of where they are
+        float base;   // what that has there
+        float finest; // binary logarithm of the smallest part of half the globe that a pixel shows
+    };
+    Point Survey(const Square::Spot& spot) const;
+    Point Mix(const Point& from, const Point& to, double part) const;
+    std::uint32_t PaintPixel(const Point& point, const Look& look) const;
 
     const CloudySphere& sphere;
     const double radius;
