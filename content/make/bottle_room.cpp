@@ -84,7 +84,8 @@ void AddWindow(RoomMaker& room) {
     constexpr float y = -4.65f, side = 2.9f, low = 0.75f, high = 3.1f;
     room.AddBox({-side - 0.3f, y - 0.3f, 0}, {side + 0.3f, y - 0.02f, high + 0.3f}, DarkPlates);
     room.BeginPart("view");
-    room.AddPicture({-side, y, low}, {2 * side, 0, 0}, {0, 0, high - low}, {"white.tga", {1, 1, 1}, 1, 0.9f});
+    room.AddPicture({-side, y, low}, {2 * side, 0, 0}, {0, 0, high - low},
+                    {"window_view.tga", {1, 1, 1}, 1, 0.9f});
     room.EndPart();
     for (const float x : {-side - 0.1f, -side / 3, side / 3, side})
         room.AddBox({x, y - 0.02f, low}, {x + 0.1f, y + 0.08f, high}, DarkPlates);
