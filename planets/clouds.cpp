@@ -454,12 +454,15 @@ void Clouds::DrawSheet(const BodyView& view, float planesPart) const {
                    planesPart > 0 ? std::lerp(height, 1000 * planes->GetCameraHeight(), planesPart) : height);
 }
 
+// Whoever comes down fast, or has a large window, would see the pixels of the planes.
 float Clouds::GetPlanesPart(const BodyView& view) const {
-    constexpr double above = 4000; // metres
+    constexpr double above = 4000;              // metres
+    constexpr double sharp = 1.25, blurred = 2; // pixels of the screen
     if (!planes || !shadersPainted || view.haze.density > 0)
         return 0;
     const double height = view.camera.Length() * 1000 - radius;
-    return planes->GetPart(view) * ToFloat(Part(height, NoRelief, NoRelief + above));
+    const float part = planes->GetPart(view) * ToFloat(Part(height, NoRelief, NoRelief + above));
+    return part > 0 ? part * ToFloat(1 - Part(planes->GetPixelSize(view), sharp, blurred)) : 0;
 }
 
 void Clouds::DrawPlanes(const BodyView& view) const {

@@ -294,6 +294,19 @@ double PlanetPlanes::GetCameraHeight() const {
     return std::lerp(of(1 - shown), of(shown), fresh);
 }
 
+double PlanetPlanes::GetPixelSize(const BodyView& view) const {
+    UINT width = 0, height = 0;
+    DevGetBackBufferSize(width, height);
+    const double onScreen = view.projection.y.y * height / 2 * radius / GetHeight(view); // of a radius
+    const TVector<double> below = view.camera * (1 / view.camera.Length());
+    const auto of = [&](std::size_t index) {
+        const SquarePainter::Square& square = pictures[index].square;
+        const double aside = (below - square.frame.up).Length();
+        return 2 * (square.height + std::hypot(square.height, aside)) / size * onScreen;
+    };
+    return std::lerp(of(1 - shown), of(shown), fresh);
+}
+
 std::array<IDirect3DTexture9*, 2> PlanetPlanes::GetPictures() const {
     return {pictures[shown].texture.get(), pictures[IsChanging() ? 1 - shown : shown].texture.get()};
 }

@@ -106,7 +106,7 @@ TEST_F(CloudFolder, HidesLampsBeyondItsClouds) {
 TEST_F(CloudFolder, LookTheSameWhenTheyArePainted) {
     const std::string terna = "Universe\\Alba\\Terna\\";
     const GroundMap map(terna, TernaRadius, GroundMap::Ground);
-    Clouds clouds(terna, map, TernaRadius);
+    Clouds clouds(terna, map, TernaRadius), blurred(terna, map, TernaRadius, {1, 1, 1}, 32);
     const TVector<double> place = SphericalToDirection({1.2, 1.05}), aside{place.z, 0, -place.x};
     for (const auto& [height, sun] : {std::pair{60.0, 1.2}, {300.0, 0.1}, {300.0, 1.0}, {3000.0, 0.5}}) {
         BodyView view;
@@ -115,17 +115,17 @@ TEST_F(CloudFolder, LookTheSameWhenTheyArePainted) {
         view.projection = Lens(1, 3e4);
         NormalizeFloatVector(view.towardsSun, (place * std::sin(sun) - aside * std::cos(sun)).ToFloat());
         view.ambient = {0.2f, 0.2f, 0.2f, 1};
-        const auto draw = [&] {
+        const auto draw = [&](Clouds& drawn) {
             DevBeginScene();
             DevClear(ClearTarget | ClearDepth | ClearStencil, 0);
-            clouds.Draw(view);
+            drawn.Draw(view);
             DevEndScene();
             return Stage::Read();
         };
         clouds.GetPlanes()->Release();
-        const Picture layers = draw();
+        const Picture layers = draw(clouds);
         clouds.GetPlanes()->Finish(view);
-        const Picture painted = draw();
+        const Picture painted = draw(clouds);
         double light = 0, difference = 0;
         for (std::size_t i = 0; i < layers.pixels.size(); ++i) {
             const auto green = [i](const Picture& picture) { return int(picture.pixels[i] >> 8 & 255); };
@@ -135,5 +135,7 @@ TEST_F(CloudFolder, LookTheSameWhenTheyArePainted) {
         EXPECT_GT(light, 10. * double(layers.pixels.size())) << height << ' ' << sun;
         EXPECT_GT(difference, 0) << "these are the layers";
         EXPECT_LT(difference, 0.06 * light) << height << ' ' << sun;
+        blurred.GetPlanes()->Finish(view);
+        EXPECT_EQ(draw(blurred), layers) << "pixels that are larger than the screen's";
     }
 }
