@@ -3,6 +3,8 @@
 #include "ai/ai_ship.h"
 #include "ai/task_makers.h"
 #include "engine/script/table.h"
+#include "objects/game_scene.h"
+#include "objects/location.h"
 #include "ships/ship.h"
 #include "world/ship.h"
 
@@ -13,6 +15,7 @@
 namespace {
 
 constexpr float HoverHeight = 30; // metres
+constexpr float Thin = 0.001f;    // air in which nothing lands by itself
 constexpr const char* ActionNames[] = {"", "Land", "Up", "Down"};
 
 } // namespace
@@ -25,8 +28,8 @@ AutoLanding::~AutoLanding() {
 // Undecided where nothing can be done: out of the air, or too high.
 AutoLanding::Action AutoLanding::Decide() const {
     Ship& ship = GetShip();
-    constexpr float thin = 0.001f, slow = 100, high = 500;
-    if (ship.GetExtraEngine().airDensity < thin)
+    constexpr float slow = 100, high = 500;
+    if (ship.GetExtraEngine().airDensity < Thin)
         return Undecided;
     if (ship.HasCollidable())
         return Hover;
@@ -63,6 +66,11 @@ void AutoLanding::Sink() {
 bool AutoLanding::Step() {
     Ship& ship = GetShip();
     if (action == Undecided && (action = Decide()) == Undecided) {
+        status = Completed;
+        return false;
+    }
+    const TarnLocation* const place = ship.game.starSystem.get();
+    if (!place || place->AtmosphereDensity(ship.GetPosition()).Length() < Thin) { // somebody has fetched it
         status = Completed;
         return false;
     }

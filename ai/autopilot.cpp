@@ -45,12 +45,20 @@ bool AIShip::StartFollow(const LiveObject& target) {
     return StartOrder("Follow", parameters);
 }
 
+// Not on what hangs high above it.
+static bool StandsOnGround(const LiveObject& target) {
+    constexpr double high = 50; // metres
+    const auto* const placed = dynamic_cast<const ArtificialObject*>(&target);
+    return placed && placed->IsOnGround() && placed->place.altitude < high;
+}
+
 bool AIShip::StartApproach(const LiveObject& target) {
     const auto* station = dynamic_cast<const Exterior*>(&target);
     const dmLocationObject* record = target.GetDescription();
     const char* const type = dynamic_cast<const PortBase*>(&target)          ? "LandOnPort"
                              : station && !station->GetCheckPoints().empty() ? "Dock"
                              : record && record->kind == ObjectKind::Gate    ? "FlyIntoGate"
+                             : record && record->Hostility != Enemy && StandsOnGround(target) ? "LandOnObject"
                                                                              : "FlyToObject";
     return StartOrder(type, MakeTarget(target));
 }

@@ -1,4 +1,5 @@
 #include "ai/ai_ship.h"
+#include "ai/landing_place.h"
 #include "ai/task_makers.h"
 #include "ai/task_target.h"
 #include "ai/touch_down.h"
@@ -12,10 +13,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
-// "LandOnObject": on an object, on an asteroid or on the ground of a planet.
+// "LandOnObject": on an object, on an asteroid or on the ground of a planet. Whoever isn't told from which side
+// to come to an object lands at it, where there is room.
 class TaskLandOnObject final : public TaskTouchDown {
 public:
     using TaskTouchDown::TaskTouchDown;
@@ -94,7 +97,9 @@ private:
                 status = Completed;
             if (state != TaskTarget::Live)
                 return false;
-            SetSite(target->GetPosition(), target->GetOrientation(), target.ToLocation(point.ToFloat()),
+            if (normal == N5mVector())
+                return FindRoom();
+            SetSite(target->GetPosition(), target->GetOrientation(), FindSurface(),
                     ToWorld(target->GetOrientation(), normal), 200);
             return true;
         }
@@ -109,6 +114,35 @@ private:
     void SetSite(const TVector<double>& centre, const N5mQuaternion& axes, const TVector<double>& place,
                  const N5mVector& up, float height) {
         site = {centre, axes, place, up, place + Widen(up * height)};
+    }
+
+    // The point, or the hull above it: whoever flew to a place inside would fly into it.
+    TVector<double> FindSurface() const {
+        const TVector<double> place = target.ToLocation(point.ToFloat());
+        const N5mVector up = ToWorld(target->GetOrientation(), normal);
+        RayHit hit;
+        const bool isInside = Collidable::RayCastAll(place + Widen(up * (2 * target->GetRadius())), place, hit,
+                                                     &GetShip(), AllCollisionKinds) &&
+                              dynamic_cast<const LiveObject*>(hit.collidable) == target.Get();
+        return isInside ? hit.point : place;
+    }
+
+    // Over the object until it can be seen what lies around it.
+    bool FindRoom() {
+        constexpr double near = 600; // metres
+        const N5mVector up = GetUpAt(GetShip(), *target.Get());
+        SetSite(target->GetPosition(), target->GetOrientation(), target->GetPosition(), up, 200);
+        if ((GetShip().GetPosition() - site.approach).Length() > near || !target->IsLoaded())
+            return true;
+        const std::optional<LandingPlace> room = FindLandingPlace(GetShip(), *target.Get());
+        if (!room) {
+            status = Completed;
+            return false;
+        }
+        constexpr double below = 5; // metres, or it would be through before it touches a slope
+        point = Widen(ToBody(site.axes, (room->point - site.centre - Widen(room->up) * below).ToFloat()));
+        normal = ToBody(site.axes, room->up);
+        return false;
     }
 
     bool FindAsteroid() {
@@ -149,12 +183,21 @@ private:
             speedLimit = 100;
         Arrival arrival;
         arrival.radius = radius < 0 ? 50 : radius;
-        arrival.speed = kind == Ground ? 10 : 0;
+        arrival.speed = kind == Ground ? 10 : MeasureSpeed(); // or he would never come to rest above it
         arrival.minimumHeight = kind == Ground ? 300 : 1000;
         if (!SteerToPoint(site.approach, arrival))
             return;
+        if (kind == Object && normal == N5mVector()) // it is still loading, and he would come down on top of it
+            return HoldStill();
         arrived = true;
         hold = ToBody(site.axes, (ship.GetPosition() - site.centre).ToFloat());
+    }
+
+    // Of what it lands on, in metres per second. It may be moved by others than the solver.
+    float MeasureSpeed() {
+        const float time = GetShip().game.clock.frameTime;
+        const TVector<double> before = std::exchange(lastCentre, site.centre);
+        return before == TVector<double>() || time <= 0 ? 0 : (site.centre - before).ToFloat().Length() / time;
     }
 
     void SinkToGround() {
@@ -167,6 +210,8 @@ private:
         HoldStill();
         LieWithUp(site.up);
         Ship& ship = GetShip();
+        if (ship.IsPlayer())
+            MoveOverPlace();
         // Over the place, as high as it is.
         const N5mVector up = ToBody(site.axes, site.up);
         const N5mVector now = ToBody(site.axes, (ship.GetPosition() - site.centre).ToFloat());
@@ -177,6 +222,15 @@ private:
             Sink((ship.GetPosition() - site.place).ToFloat().DotWith(site.up) < 0);
     }
 
+    // He wants to stand on the pad. All others would come down on top of each other.
+    void MoveOverPlace() {
+        constexpr float speed = 5; // metres per second
+        const N5mVector up = ToBody(site.axes, site.up);
+        const N5mVector way = ToBody(site.axes, (site.place - site.centre).ToFloat()) - hold;
+        const N5mVector aside = way - up * way.DotWith(up);
+        hold += WithLength(aside, std::min(aside.Length(), speed * GetShip().game.clock.frameTime));
+    }
+
     Kind kind = Object;
     TaskTarget target;
     int asteroid = -1;
@@ -184,6 +238,7 @@ private:
     N5mVector normal;
     float radius = 50; // of what counts as there
     Site site;
+    TVector<double> lastCentre; // in the frame before
     bool arrived = false;
     N5mVector hold; // where it arrived, in the frame of the site
 };

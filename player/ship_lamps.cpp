@@ -24,7 +24,7 @@ struct PilotLamp {
     int picture;
 };
 PilotLamp GetPilotLamp(const AIShip& pilot) {
-    static constexpr std::string_view docking[] = {"Dock", "LandOnPort"};
+    static constexpr std::string_view docking[] = {"Dock", "LandOnPort", "LandOnObject"};
     const AIShipTask* const task = pilot.GetTask(0);
     const std::string_view name = task ? task->GetTypeName() : "";
     if (std::ranges::find(docking, name) != std::end(docking))

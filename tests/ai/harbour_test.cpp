@@ -10,7 +10,7 @@
 namespace {
 
 // A plate with places for three ships. Its Z axis is up.
-class Plate final : public PortBase, public Collidable {
+class Plate : public PortBase, public Collidable {
 public:
     using PortBase::PortBase;
     ~Plate() override { Unload(); }
@@ -167,6 +167,40 @@ TEST_P(Harbour, IsNoneWhereShipsLandAnywhere) {
     EXPECT_LT((miner.GetPosition() - At(0, 300, 3600)).Length(), 55);
     const N5mVector out = WithLength({0, 300, -400}, 1);
     EXPECT_GT(ToWorld(miner.GetOrientation(), {0, 1, 0}).DotWith(out), 0.95f) << "it stands";
+}
+
+// Also when the place that he was told lies inside, and while it flies away under him.
+TEST_P(Harbour, IsLandedOnFromOutside) {
+    struct Ball : Plate {
+        using Plate::Plate;
+        bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                         CollisionKinds) override {
+            if ((start - GetPosition()).Length() < 300 ||
+                !IntersectSegmentSphere(GetPosition(), 300, start, end, hit.point, hit.normal))
+                return false;
+            hit.collidable = this;
+            hit.surfaceVelocity = {};
+            return true;
+        }
+    };
+    Plate& ball = Open(std::make_unique<dmPort>(), new Ball(game));
+    ball.SetDimensions({600, 600, 600});
+    solver.AddCollidable(&ball);
+    for (const float speed : {0.0f, 20.0f}) {
+        SCOPED_TRACE(speed);
+        Ship& guest = AddPilot(speed > 0 ? "hunter" : "guest", At(0, 0, 0),
+                               "'LandOnObject', {'Target' => 'harbour', 'Normal' => vector(0,1,0)}");
+        TakeEvents();
+        FlyAt(GetParam(), 300, [&] {
+            ball.SetPosition(ball.GetPosition() + TVector<double>{speed / GetParam(), 0, 0});
+            return guest.GetAI().GetTaskCount() > 0;
+        });
+        EXPECT_TRUE(TakeEvents().ends_with("LandOnObject "));
+        EXPECT_NEAR((guest.GetPosition() - ball.GetPosition()).Length(), 303, 8);
+        EXPECT_EQ(guest.GetDamageRatio(), 0);
+        guest.SetCollidable(nullptr);
+        guest.SetPosition(At(0, 90000, 0));
+    }
 }
 
 TEST_P(Harbour, IsReachedAlsoOnTheGround) {

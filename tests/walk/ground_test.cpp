@@ -3,6 +3,8 @@
 #include "stations/domna.h"
 #include "tests/games/gate_flight.h"
 #include "tests/walk/traveller.h"
+#include "world/selection.h"
+#include "world/world.h"
 
 namespace {
 
@@ -62,6 +64,25 @@ TEST(Ground, HasIceForTheFreePort) {
                       " if (scenario.playerShip.cargo[i].name == 'Ice')"
                       " left = left + scenario.playerShip.cargo[i].quantity;");
         EXPECT_TRUE(traveller.IsTrue("left == 3"));
+    });
+}
+
+// From the air, without a hand on the stick, also when he has saved and loaded on the way.
+TEST(Ground, IsReachedByTheAutopilot) {
+    Travel([](Player& player, Traveller& traveller) {
+        const std::string away = "(scenario.playerShip.position - scenario.findObject('Old Mine').position).length";
+        traveller.JumpTo("beside(scenario.findObject('Old Mine'), 1500, 1000, 0)");
+        SelectWorldObject(Game().world->FindObject("Old Mine"));
+        player.Press(Game().actionBindings->FindKeyForAction(Action::AutopilotFlyInto));
+        traveller.Await(away + " < 500");
+        player.Press(Game().actionBindings->FindKeyForAction(Action::QuickSave));
+        player.Press(Game().actionBindings->FindKeyForAction(Action::QuickLoad));
+        traveller.pilot.WaitForGame();
+        traveller.Await("scenario.playerShip.landed");
+        player.Wait(3);
+        player.Photograph("landed at the mine.png");
+        EXPECT_TRUE(traveller.IsTrue(away + " > 50 and " + away + " < 350")) << "beside the rig";
+        EXPECT_TRUE(traveller.IsTrue("scenario.playerShip.totalDamage == 0"));
     });
 }
 
