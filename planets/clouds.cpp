@@ -454,15 +454,21 @@ void Clouds::DrawSheet(const BodyView& view, float planesPart) const {
                    planesPart > 0 ? std::lerp(height, 1000 * planes->GetCameraHeight(), planesPart) : height);
 }
 
-// Whoever comes down fast, or has a large window, would see the pixels of the planes.
+// Whoever comes down fast, or has a large window, would see the pixels of the planes; whoever rises fast would
+// see those at their edge.
 float Clouds::GetPlanesPart(const BodyView& view) const {
-    constexpr double above = 4000;              // metres
-    constexpr double sharp = 1.25, blurred = 2; // pixels of the screen
+    constexpr double above = 4000;                // metres
+    constexpr double sharp = 0.95, blurred = 1.5; // pixels of the screen
+    constexpr double suits = 1.6, tooHigh = 2.2;  // of the height for which they are painted
     if (!planes || !shadersPainted || view.haze.density > 0)
         return 0;
     const double height = view.camera.Length() * 1000 - radius;
     const float part = planes->GetPart(view) * ToFloat(Part(height, NoRelief, NoRelief + above));
-    return part > 0 ? part * ToFloat(1 - Part(planes->GetPixelSize(view), sharp, blurred)) : 0;
+    if (part == 0)
+        return 0;
+    const double risen = 0.001 * height / planes->GetCameraHeight();
+    return part * ToFloat((1 - Part(planes->GetPixelSize(view), sharp, blurred)) *
+                          (1 - Part(risen, suits, tooHigh)));
 }
 
 void Clouds::DrawPlanes(const BodyView& view) const {

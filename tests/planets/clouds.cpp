@@ -137,5 +137,7 @@ TEST_F(CloudFolder, LookTheSameWhenTheyArePainted) {
         EXPECT_LT(difference, 0.06 * light) << height << ' ' << sun;
         blurred.GetPlanes()->Finish(view);
         EXPECT_EQ(draw(blurred), layers) << "pixels that are larger than the screen's";
+        view.camera = place * (TernaRadius + 3 * height);
+        EXPECT_EQ(draw(clouds), draw(blurred)) << "painted for somebody far below";
     }
 }
