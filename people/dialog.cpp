@@ -55,6 +55,7 @@ N5cHandle Dialog::FindNode(const N5String& name) const { return FindMember(table
 void Dialog::GoTo(const N5String& name) {
     node = FindNode(name);
     state = Speaking;
+    passed.push_back(name);
     character->persona.dialogNode = name;
 }
 
@@ -78,7 +79,7 @@ N5String Dialog::GetFile(const char* member, const char* folder, const char* end
 
 // ---- Answers
 
-std::vector<Dialog::Answer> Dialog::FindAnswers() const {
+std::vector<Dialog::Answer> Dialog::ListAnswers(const N5cHandle& node) {
     std::vector<Answer> found;
     const N5cHandle answers = FindMember(node, "answers");
     for (std::uint32_t i = 0; i < answers.Count(); ++i)
@@ -89,8 +90,21 @@ std::vector<Dialog::Answer> Dialog::FindAnswers() const {
 
 std::vector<Dialog::Answer> Dialog::FindVisibleAnswers() const {
     std::vector<Answer> found = FindAnswers();
-    std::erase_if(found, [&](const Answer& answer) { return ReadFlag(FindNode(answer.node), "hidden"); });
+    std::erase_if(found, [&](const Answer& answer) {
+        return ReadFlag(FindNode(answer.node), "hidden") || !LeadsToNews(answer.node);
+    });
     return found;
+}
+
+bool Dialog::IsOldNews(const N5String& name) const {
+    return ReadFlag(FindNode(name), "once") && std::ranges::count(passed, name) > 0;
+}
+
+// A question that was answered isn't offered again.
+bool Dialog::LeadsToNews(const N5String& name) const {
+    const std::vector<Answer> next = ListAnswers(FindNode(name));
+    return next.empty() ||
+           !std::ranges::all_of(next, [&](const Answer& answer) { return IsOldNews(answer.node); });
 }
 
 N5String Dialog::GetMethod() const { return ReadText(FindMember(node, "answers"), "method"); }
@@ -200,14 +214,17 @@ void Dialog::Decide() {
         Pass();
 }
 
-const Dialog::Answer& Dialog::PickByChance(const std::vector<Answer>& answers) const {
+Dialog::Answer Dialog::PickByChance(const std::vector<Answer>& answers) const {
+    Answer picked = answers.back();
     float chance = RandomFraction();
     for (const Answer& answer : answers) {
-        const N5cHandle probability = FindMember(answer.entry, "probability");
-        if ((chance -= static_cast<float>(probability.GetNumber())) <= 0)
-            return answer;
+        if (IsOldNews(answer.node))
+            continue;
+        picked = answer;
+        if ((chance -= static_cast<float>(FindMember(answer.entry, "probability").GetNumber())) <= 0)
+            break;
     }
-    return answers.back();
+    return picked;
 }
 
 void Dialog::OfferAnswers() {
@@ -259,16 +276,16 @@ void Dialog::KeepWord() {
     const DynamicShip* const ship = people.game.GetPlayer();
     if (!hasAnswered || (ship && ship->IsLost()))
         return;
-    std::vector<N5String> passed; // a talk may lead round in a circle
+    std::vector<N5String> seen; // a talk may lead round in a circle
     while (!LetsChoose()) {
         PostEvent();
         const std::vector<Answer> answers = FindAnswers();
         if (answers.empty() || GetMethod() == "hangup")
             return;
-        passed.push_back(PickByChance(answers).node);
-        if (std::ranges::count(passed, passed.back()) > 1)
+        seen.push_back(PickByChance(answers).node);
+        if (std::ranges::count(seen, seen.back()) > 1)
             return;
-        node = FindNode(passed.back());
+        node = FindNode(seen.back());
     }
 }
 

@@ -49,8 +49,11 @@ private:
         N5String node;
         N5cHandle entry;
     };
-    std::vector<Answer> FindAnswers() const;        // all of them
-    std::vector<Answer> FindVisibleAnswers() const; // those that are offered
+    static std::vector<Answer> ListAnswers(const N5cHandle& node);
+    std::vector<Answer> FindAnswers() const { return ListAnswers(node); } // all of them
+    std::vector<Answer> FindVisibleAnswers() const;                       // those that are offered
+    bool IsOldNews(const N5String& name) const;
+    bool LeadsToNews(const N5String& name) const;
     N5String GetMethod() const;
     bool LetsChoose() const;
 
@@ -58,7 +61,7 @@ private:
     void SpeakOnPhone(Character& speaker, const SpokenLine& line);
     void Pass();
     void Decide();
-    const Answer& PickByChance(const std::vector<Answer>& answers) const;
+    Answer PickByChance(const std::vector<Answer>& answers) const;
     void OfferAnswers();
     void PickInTime();
     void KeepWord();
@@ -68,7 +71,8 @@ private:
     const WeakReference<Character> character;
     DirectPhone* const room; // null over the phone
     const N5cHandle table;
-    N5cHandle node; // empty for one that the table lacks
+    N5cHandle node;               // empty for one that the table lacks
+    std::vector<N5String> passed; // nodes, since the talk began or the game was loaded
     State state = Speaking;
     N5String said;     // the last line
     float silence = 0; // seconds left to read a line that nobody hears

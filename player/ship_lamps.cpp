@@ -33,37 +33,47 @@ PilotLamp GetPilotLamp(const AIShip& pilot) {
                          : PilotLamp{"hud_lamp_autopilot", name == "FlyIntoGate" ? 1 : 0};
 }
 
-// Smoke says that something is damaged, this what it is: all that is broken, or the part that is worst off.
+// Smoke says that something is damaged, this what it is: what is broken, or the part that is worst off.
 // Empty when all is well.
 std::string NameDamage(const ShipTarn& ship) {
-    static constexpr std::pair<int, const char*> systems[] = {{PlanetaryEngines, "hud_system_planetary"},
-                                                              {OrbitalEngines, "hud_system_orbital"},
-                                                              {FuelSystem, "hud_system_fuel"},
-                                                              {EnergySystem, "hud_system_energy"},
-                                                              {LifeSystem, "hud_system_life"},
-                                                              {NavigationSystem, "hud_system_navigation"},
-                                                              {AutopilotSystem, "hud_menu_orders"},
-                                                              {ShassiSystem, "hud_system_gear"}};
-    std::string broken;
+    struct System {
+        int first, last;
+        const char* name;
+    };
+    static constexpr System systems[] = {// by how much a fight suffers
+                                         {PlanetaryEngines, PlanetaryEngines, "hud_system_planetary"},
+                                         {FirstManoeuvreEngine, LastNamedSystem, "hud_system_manoeuvres"},
+                                         {AutopilotSystem, AutopilotSystem, "hud_menu_orders"},
+                                         {EnergySystem, EnergySystem, "hud_system_energy"},
+                                         {FuelSystem, FuelSystem, "hud_system_fuel"},
+                                         {OrbitalEngines, OrbitalEngines, "hud_system_orbital"},
+                                         {NavigationSystem, NavigationSystem, "hud_system_navigation"},
+                                         {ShassiSystem, ShassiSystem, "hud_system_gear"},
+                                         {LifeSystem, LifeSystem, "hud_system_life"}};
+    std::vector<const char*> broken;
     const char* worst = nullptr;
     float most = 0;
-    const auto consider = [&](int system, const char* name) {
-        const float damage = ship.GetSystemArmourDamage(system);
-        if (!ship.IsSystemWorking(system)) {
-            if (broken.find(Localise(name)) == std::string::npos) // there are many steering jets
-                broken += (broken.empty() ? "" : ", ") + std::string(Localise(name));
-        } else if (damage >= most && (damage > 0.5f || ship.IsSystemSmoking(system))) {
-            worst = name;
-            most = damage;
+    for (const auto& [first, last, name] : systems)
+        for (int system = first; system <= last; ++system) {
+            const float damage = ship.GetSystemArmourDamage(system);
+            if (!ship.IsSystemWorking(system)) {
+                broken.push_back(name);
+                break;
+            }
+            if (damage >= most && (damage > 0.5f || ship.IsSystemSmoking(system))) {
+                worst = name;
+                most = damage;
+            }
         }
-    };
-    for (const auto& [system, name] : systems)
-        consider(system, name);
-    for (int engine = FirstManoeuvreEngine; engine <= LastNamedSystem; ++engine)
-        consider(engine, "hud_system_manoeuvres");
-    return !broken.empty() ? FillIn(Localise("hud_lamp_broken"), broken)
-           : worst         ? FillIn(Localise("hud_lamp_damaged"), Localise(worst))
-                           : "";
+    if (broken.empty())
+        return worst ? FillIn(Localise("hud_lamp_damaged"), Localise(worst)) : "";
+    constexpr std::size_t named = 3; // the others would need the whole width of the picture
+    std::string names;
+    for (std::size_t i = 0; i < std::min(broken.size(), named); ++i)
+        names += (i > 0 ? ", " : "") + std::string(Localise(broken[i]));
+    if (broken.size() > named)
+        names += " " + FillIn(Localise("hud_lamp_more_broken"), std::to_string(broken.size() - named));
+    return FillIn(Localise("hud_lamp_broken"), names);
 }
 
 const char* NameRefusal(Launcher::Refusal refusal) {

@@ -4,7 +4,9 @@
 #include "people/direct_phone.h"
 #include "tests/interiors/talks.h"
 
+#include <algorithm>
 #include <random>
+#include <set>
 
 namespace {
 
@@ -45,12 +47,12 @@ protected:
         Run(Cast); // as the mission's files do
         Run(saved);
     }
-    void TalkTo(const char* name) { // up to the first choice
+    void TalkTo(const char* name, std::size_t answers = 2) { // up to the first choice
         Run(std::string("scenario.") + name + ".dial(scenario.Player);");
         Pass(0.1);
         Phone().TakeKey();
         Pass(0.6);
-        ASSERT_EQ(Phone().GetAnswers().size(), 2u);
+        ASSERT_EQ(Phone().GetAnswers().size(), answers);
     }
 };
 
@@ -80,6 +82,33 @@ TEST_F(Calls, AnAnswerLeadsThroughTheDialogToTheMission) {
     EXPECT_EQ(Get("log"), "Offered Taken ");
     EXPECT_EQ(Phone().GetLine(), Client::Line::Idle);
     EXPECT_EQ(Get("scenario.inDialog()"), "0");
+}
+
+TEST_F(Calls, OfferAQuestionUntilEverythingToItIsSaid) {
+    Run(R"(all = { { 'name' => 'why' }, { 'name' => 'tell' }, { 'name' => 'bye' } };
+        scenario.Mara.dialog = {
+            '__default' => { 'text' => 'Hello.', 'answers' => all },
+            'why' => { 'character' => 'Player', 'text' => 'Why?', 'answers' => { { 'name' => 'so' } } },
+            'so' => { 'once' => 1, 'text' => 'So.', 'answers' => all },
+            'tell' => { 'character' => 'Player', 'text' => 'Tell me.',
+                        'answers' => { 'method' => 'random', { 'name' => 'one', 'probability' => 0.5 },
+                                                             { 'name' => 'two', 'probability' => 0.5 } } },
+            'one' => { 'once' => 1, 'text' => 'One.', 'answers' => all },
+            'two' => { 'once' => 1, 'text' => 'Two.', 'answers' => all },
+            'bye' => { 'character' => 'Player', 'text' => 'Bye.' } };)");
+    TalkTo("Mara", 3);
+    std::set<std::string> heard;
+    for (const std::size_t left : {3u, 2u}) {
+        const std::vector<N5String> answers = Phone().GetAnswers();
+        const auto question = std::ranges::find(answers, N5String("Tell me."));
+        ASSERT_NE(question, answers.end());
+        Phone().SelectAnswer(static_cast<int>(question - answers.begin()));
+        Pass(1);
+        heard.insert(LastLine());
+        ASSERT_EQ(Phone().GetAnswers().size(), left);
+        EXPECT_EQ(Phone().GetAnswers()[0], "Why?") << "nobody has asked it yet";
+    }
+    EXPECT_EQ(heard, (std::set<std::string>{"One.", "Two."}));
 }
 
 // What the player has agreed to holds, also when he doesn't wait for the other one's last words.

@@ -63,8 +63,8 @@ TEST(FirstFlight, IsFlownByHand) {
             if (ship.GetWeapons()[i].kind == Weapon::Secondary)
                 launcher = &ship.GetWeapons()[i];
         ASSERT_TRUE(launcher);
-        for (const int system :
-             {+FuelSystem, +EnergySystem, FirstWeaponSlot + launcher->GetSlot()->PortNumber})
+        for (const int system : {+FuelSystem, +EnergySystem, +LifeSystem, +ShassiSystem,
+                                 FirstWeaponSlot + launcher->GetSlot()->PortNumber})
             ship.SetSystemDamaged(system, true);
         std::string told;
         for (const auto& page : GameApp::Get()->scenario->pager.GetHistory())
@@ -76,7 +76,7 @@ TEST(FirstFlight, IsFlownByHand) {
         for (const ShipLamp& lamp : FindLitLamps(ship))
             lit += lamp.text + "\n";
         ship.triggers.Hold(Weapon::Secondary, false);
-        EXPECT_NE(lit.find("BROKEN: Fuel system, Energy"), lit.npos) << lit;
+        EXPECT_NE(lit.find("BROKEN: Energy, Fuel system, Landing gear and 1 more"), lit.npos) << lit;
         EXPECT_NE(lit.find("CAN'T LAUNCH: BROKEN"), lit.npos) << lit;
     };
     EXPECT_EQ(PlayTarn(fly, {.again = true}), 0);
