@@ -200,6 +200,42 @@ TEST(Story, SavesEachVictory) {
     EXPECT_EQ(boxes.said, "");
 }
 
+// Whoever is shot down after a visit to the shop needn't go there again, nor die again as soon as he loads
+// the game.
+TEST(Story, SavesWhoeverLeavesAStationUnlessHeIsShotAt) {
+    const Boxes boxes;
+    PlayTarn([&](Player& player) {
+        Reader reader(player);
+        const std::string file = reader.pilot.SaveNamed("Last stop");
+        const auto isSaved = [&] {
+            reader.game.WaitForSaves();
+            return std::filesystem::exists(file);
+        };
+        reader.StepBy(0.1f);
+        reader.Run("scenario.findObject('Intruder').delete();"
+                   "trigger event { 'type' => 'ShipHit', 'ship' => scenario.playerShip, 'damage' => 1 };"
+                   "trigger event { 'type' => 'ShipTakeOff', 'ship' => scenario.playerShip,"
+                   "                'site' => scenario.findObject('Harbour') };");
+        player.Wait(100);
+        EXPECT_FALSE(isSaved());
+        player.WaitUntil(isSaved, 60);
+        std::filesystem::remove(file);
+
+        reader.Run("scenario.jump('Terna', scenario.findObject('Harbour').position, false, 0, 'Harbour');");
+        player.WaitUntil([&] { return reader.game.GetCurrentInterior() != nullptr; }, 60);
+        reader.Run("scenario.playerShip.upgrades.add('Quick Eye');");
+        Pilot::Ship().GetDocking().TakeOff(true, true);
+        player.WaitUntil(isSaved, 60);
+        reader.Run("scenario.playerShip.kill();");
+        player.Wait(20);
+        reader.pilot.Load(file);
+        reader.pilot.WaitForGame();
+        EXPECT_TRUE(
+            reader.IsTrue("scenario.playerShip.upgrades.has('Quick Eye') and not isset scenario.room"));
+    });
+    EXPECT_EQ(boxes.said, "");
+}
+
 // The last fight opens with a film, which the player may skip.
 TEST(Story, ShowsTheHarbour) {
     PlayTarn([&](Player& player) {
