@@ -388,6 +388,9 @@ void Landscape::DrawAreas(const BodyView& view, Areas which) const {
     states.SetDepth(StateScope::DepthTested);
     states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA);
     states.Clamp(0);
+    // Triangles that are cut get other depths than the whole ones that were drawn there.
+    states.Render(D3DRS_DEPTHBIAS, std::bit_cast<DWORD>(-4.0f / (1 << 24)));
+    states.Render(D3DRS_SLOPESCALEDEPTHBIAS, std::bit_cast<DWORD>(-0.1f));
     const std::vector<SpecialAreas::Area>& areas = map.GetSpecialAreas().GetAreas();
     for (std::size_t i = areas.size(); i-- > 0;) { // the first one lies over the others
         const SpecialAreas::Area& area = areas[i];

@@ -32,6 +32,11 @@ TEST_F(SpecialPlaces, AreSeenAndTouched) {
     Shoot("springs.png", (middle + aside) * (ground + 1), middle * ground);
     const std::uint32_t pool = Read().At(Width / 2, Height / 2);
     EXPECT_GT(pool & 255, (pool >> 16 & 255) + 20) << "a blue pool";
+
+    // Close above its middle there is nothing of the land round it, up to the edges of the picture.
+    const auto isGreen = [](D3DCOLOR colour) { return (colour >> 8 & 255) > (colour & 255); };
+    Shoot("pool.png", middle * (ground + 0.03), way(0, 0.008) * ground);
+    EXPECT_EQ(std::ranges::count_if(Read().pixels, isGreen), 0);
 }
 
 TEST_F(SpecialPlaces, Steam) {
