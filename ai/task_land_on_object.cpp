@@ -132,7 +132,7 @@ private:
         constexpr double near = 600; // metres
         const N5mVector up = GetUpAt(GetShip(), *target.Get());
         SetSite(target->GetPosition(), target->GetOrientation(), target->GetPosition(), up, 200);
-        if ((GetShip().GetPosition() - site.approach).Length() > near || !target->IsLoaded())
+        if ((GetShip().GetPosition() - site.approach).Length() > near || !target->IsInScene())
             return true;
         const std::optional<LandingPlace> room = FindLandingPlace(GetShip(), *target.Get());
         if (!room) {

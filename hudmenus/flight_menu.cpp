@@ -162,6 +162,8 @@ void FlightMenu::Open(MenuWindow& window, Time time) {
     Close();
     opened = &window;
     stoppedTime = time == Stops;
+    if (game.playerShip && game.playerShip->UsesMouseSteering())
+        game.playerShip->CenterCursor(); // or it would turn on as long as the mouse is the window's
     if (stoppedTime)
         game.SetPause(true); // what is held goes up, too
     game.SelectActiveGuiSystem();

@@ -95,7 +95,7 @@ SpeedWindow::SpeedWindow(FlightMenu& menu)
 
 void SpeedWindow::Refresh(float) {
     const ShipTarn& ship = *game.playerShip;
-    speed->SetText(FormatSpeed(ship.GetSpeed(), units));
+    speed->SetText(FormatSpeed(GetShownSpeed(ship), units));
     altitude->SetText(ship.GetCollidable() ? FormatDistance(0, units).View()
                       : ship.KnowsHeight() ? FormatDistance(ship.altitude, units).View()
                                            : "-");

@@ -176,7 +176,8 @@ void ServiceWindow::InstallEquipment() {
             return;
         }
     }
-    game.playerShip->ShowOnPager("pager_cannot_install");
+    if (game.scenario)
+        game.scenario->pager.Add(ExplainInstalling(*game.playerShip, deposit));
 }
 
 bool ServiceWindow::OnCommand(int command) {

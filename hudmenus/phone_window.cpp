@@ -1,5 +1,6 @@
 #include "hudmenus/phone_window.h"
 
+#include "ai/ai_ship.h"
 #include "engine/core/string_table.h"
 #include "game/menu_commands.h"
 #include "game/running_game.h"
@@ -8,6 +9,8 @@
 #include "objects/scenario.h"
 #include "people/characters.h"
 #include "people/phone.h"
+#include "player/ship_tarn.h"
+#include "ships/ship_docking.h"
 
 PhoneWindow::PhoneWindow(FlightMenu& menu)
     : MenuWindow(menu, "phone_communication_menu") {
@@ -76,12 +79,23 @@ bool PhoneWindow::CallForHelp() {
     return true;
 }
 
+// Low over the ground nobody holds the ship while he talks: an order that is over at once leaves it in a flight
+// that needs nobody.
+void PhoneWindow::SecureFlight() const {
+    constexpr float high = 3000; // metres
+    ShipTarn& ship = *game.playerShip;
+    if (ship.nearSurface && ship.altitude < high && !ship.GetCollidable() && !ship.GetDocking().HoldsShip() &&
+        ship.GetAI().GetTaskCount() == 0)
+        ship.GetAI().FlyToPoint(ship.GetPosition());
+}
+
 bool PhoneWindow::OnCommand(int command) {
     switch (command) {
     case HudCommand::OpenPhone:
         if (!menu.IsLocked() && !menu.IsMenuActive() && game.playerShip && game.phone && !CallForHelp()) {
             talked = false;
             menu.Open(*this, FlightMenu::GoesOn);
+            SecureFlight();
         }
         return true;
     case HudCommand::Call:

@@ -12,6 +12,7 @@ public:
 
 private:
     N5wListBox& ShowList(bool talks);
+    void SecureFlight() const;
     void TakeRow();
     bool CallForHelp(); // whom the mission has named for it; false when there is nobody
 

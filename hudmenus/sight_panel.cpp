@@ -251,7 +251,7 @@ void SightPanel::DrawFlight(const ShipTarn& ship, const UnitTexts& units) {
             Write(layout.speedNames.x, layout.speedNames.y - up, Localise(name), DimColour, true);
             Write(layout.speeds.x, layout.speeds.y - up, value, ValueColour);
         };
-        write(2 * line, "hud_speed", FormatSpeed(ship.GetSpeed(), units));
+        write(2 * line, "hud_speed", FormatSpeed(GetShownSpeed(ship), units));
         if (ship.nearSurface)
             write(line, "hud_altitude", FormatDistance(ship.altitude, units));
     } else if (ship.GetCabin()->ShowsMenu()) { // it lists the weapons, too

@@ -6,6 +6,7 @@
 #include "hudmenus/flight_menu.h"
 #include "objects/location.h"
 #include "objects/object_reference.h"
+#include "platform/clock.h"
 #include "player/ship_tarn.h"
 #include "player/surroundings.h"
 #include "weaponry/weapons.h"
@@ -15,6 +16,9 @@
 #include "world/selection.h"
 
 #include <algorithm>
+#include <cmath>
+#include <tuple>
+#include <utility>
 
 namespace {
 
@@ -96,6 +100,7 @@ TargetWindow::TargetWindow(FlightMenu& menu)
 
 void TargetWindow::ShowCategory(int newCategory) {
     category = newCategory;
+    order.clear();
     title->SetText(Localise(Titles[category]));
     Fill();
 }
@@ -111,28 +116,52 @@ void TargetWindow::ShowCategoryOf(const dmLocationObject* object) {
 void TargetWindow::Fill() {
     age = 0;
     list->ClearObjects();
-    const dmLocation* const location = game.starSystem ? game.starSystem->GetDescription() : nullptr;
-    for (const bool marked : {true, false}) // those come first
-        for (std::uint32_t i = 0; location && i < location->GetObjectCount(); ++i) {
-            dmLocationObject& record = *location->GetObject(i);
-            const bool isMarked = record.flags & dmLocationObject::SelectedBold,
-                       isWreck = record.flags & dmLocationObject::Ending;
-            if (isMarked == marked && !isWreck && record.ShowInHud && record.Name != game.playerObjectName &&
-                GetTargetCategory(record) == category)
-                Add(record);
-        }
+    std::vector<Target> targets = FindTargets();
+    Sort(targets);
+    for (const Target& target : targets)
+        Add(target);
 }
 
-void TargetWindow::Add(dmLocationObject& record) {
+std::vector<TargetWindow::Target> TargetWindow::FindTargets() const {
+    std::vector<Target> found;
+    const dmLocation* const location = game.starSystem ? game.starSystem->GetDescription() : nullptr;
+    for (std::uint32_t i = 0; location && i < location->GetObjectCount(); ++i) {
+        dmLocationObject& record = *location->GetObject(i);
+        if (record.flags & dmLocationObject::Ending || !record.ShowInHud ||
+            record.Name == game.playerObjectName || GetTargetCategory(record) != category)
+            continue;
+        const LiveObject* const live = FindObjectByDescription(record);
+        found.push_back({&record, live && game.playerShip
+                                      ? (live->GetPosition() - game.playerShip->GetPosition()).Length()
+                                      : HUGE_VAL});
+    }
+    return found;
+}
+
+// What a mission has marked, then the nearest. As long as somebody looks each keeps its place, or he would click
+// on another one; what is new comes last.
+void TargetWindow::Sort(std::vector<Target>& targets) {
+    const auto rank = [&](const Target& target) {
+        const bool isMarked = target.record->flags & dmLocationObject::SelectedBold;
+        return std::tuple(std::ranges::find(order, target.record, &WeakReference<dmLocationObject>::Get) -
+                              order.begin(),
+                          !isMarked, target.distance);
+    };
+    std::ranges::stable_sort(targets, {}, rank);
+    order.clear();
+    for (const Target& target : targets)
+        order.emplace_back(target.record);
+}
+
+void TargetWindow::Add(const Target& target) {
+    dmLocationObject& record = *target.record;
     const N5String name = GetShownName(record);
     if (name.IsEmpty())
         return;
     const auto format = [&](double metres) {
         return std::string(FormatDistance(static_cast<float>(metres), units)) + "  ";
     };
-    std::string distance;
-    if (const LiveObject* live = FindObjectByDescription(record); live && game.playerShip)
-        distance = format((live->GetPosition() - game.playerShip->GetPosition()).Length());
+    const std::string distance = std::isinf(target.distance) ? std::string() : format(target.distance);
     const std::string_view type =
         record.typeRecord && record.ShowHudType ? record.typeRecord->HUDType.View() : std::string_view();
     std::string text(name);
@@ -156,7 +185,12 @@ std::vector<HudMenu::Row> TargetWindow::GetRows() const {
 void TargetWindow::Refresh(float seconds) {
     constexpr float interval = 0.5f;
     MenuDrawer::Refresh(seconds);
-    if ((age += seconds) > interval)
+    age += seconds;
+    const double now = ClockSeconds();
+    const bool wasAway = now - std::exchange(lastSeen, now) > 2 * interval;
+    if (wasAway)
+        order.clear();
+    if (wasAway || age > interval)
         Fill();
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/core/weak.h"
 #include "game/hud.h"
 #include "hudmenus/menu_window.h"
 #include "player/marks.h"
@@ -25,7 +26,13 @@ private:
 
     void ShowCategory(int category);
     void Fill();
-    void Add(dmLocationObject& record);
+    struct Target {
+        dmLocationObject* record;
+        double distance; // metres; infinite for what isn't there yet
+    };
+    std::vector<Target> FindTargets() const;
+    void Sort(std::vector<Target>& targets);
+    void Add(const Target& target);
     void Select(dmLocationObject* record);
 
     const UnitTexts units;
@@ -33,7 +40,9 @@ private:
     N5wText* title;
     SelectListBox* list;
     int category = 0;
-    float age = 0; // seconds since the distances were measured
+    float age = 0;       // seconds since the distances were measured
+    double lastSeen = 0; // seconds on the clock
+    std::vector<WeakReference<dmLocationObject>> order;
 };
 
 // The group of a thing in the list; none of the six: it isn't listed.

@@ -110,7 +110,7 @@ CabinReadings ReadCabin(const ShipTarn& ship) {
     const dmLocation* const location = ship.app.starSystem ? ship.app.starSystem->GetDescription() : nullptr;
     const SphericalPosition place = SphericalPosition::FromPoint(ship.GetPosition());
     CabinReadings readings;
-    readings.speed = ship.GetSpeed();
+    readings.speed = GetShownSpeed(ship);
     readings.hasGround = location && location->kind == LocationKind::Planet;
     readings.altitude = HudDisplayScale(std::max(ship.altitude, 0.0f));
     readings.latitude = place.Latitude;

@@ -1,5 +1,6 @@
 #include "player/installing.h"
 
+#include "engine/core/string_table.h"
 #include "engine/script/vm.h"
 #include "game/running_game.h"
 #include "objects/artificial_object.h"
@@ -8,7 +9,9 @@
 #include "objects/location.h"
 #include "objects/object_value.h"
 #include "objects/physics/body_frame.h"
+#include "player/marks.h"
 #include "player/ship_tarn.h"
+#include "player/surroundings.h"
 #include "stations/deposit.h"
 #include "world/deposit.h"
 #include "world/item.h"
@@ -63,15 +66,16 @@ N5cHandle MakeEvent(const char* type, const ShipTarn& ship, const dmItem& item,
 
 // ---- Free ground
 
-// A spiral round the ship: metres to the side, farther and farther.
+// A spiral round the ship: metres to the side, farther and farther. It begins where the player sees it, but never
+// straight ahead, where he takes off.
 template <class Test>
 std::optional<Spot> Search(const ShipTarn& ship, Test test) {
-    constexpr float nearest = 30, farthest = 300, step = 6.25f, turn = std::numbers::pi_v<float> / 4;
-    float angle = 0;
+    constexpr float nearest = 70, farthest = 300, step = 6.25f, turn = std::numbers::pi_v<float> / 3;
+    float angle = turn / 2;
     for (float away = nearest; away < farthest; away += step, angle += turn) {
         const N5mVector side{std::sin(angle) * away, 0, std::cos(angle) * away};
         if (const std::optional<Spot> spot =
-                test(ship.GetPosition() - Widen(ToWorld(ship.GetOrientation(), side))))
+                test(ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), side))))
             return spot;
     }
     return std::nullopt;
@@ -158,6 +162,13 @@ N5mQuaternion StandOn(const Spot& spot, const TVector<double>& centre) {
     return N5mQuaternion().FromMatrix({side, Cross(up, side), up, {}}); // Z is up in all that stands
 }
 
+// Low and slow enough.
+bool IsDown(const ShipTarn& ship) {
+    constexpr float highest = 40, fastest = 10; // metres, metres per second
+    return ship.app.starSystem->SurfaceDistance(ship.GetPosition(), nullptr) < highest &&
+           ship.GetSpeed() < fastest;
+}
+
 } // namespace
 
 bool CanBeInstalled(const dmItem& item) {
@@ -198,9 +209,7 @@ ArtificialObject* InstallOnDeposit(ShipTarn& ship, ArtificialObject& deposit, co
     if (!record || !CanBeInstalled(item) || !ship.app.starSystem)
         return nullptr;
     record->ShowInHud = 1;
-    constexpr float highest = 40, fastest = 10; // metres, metres per second
-    if (ship.app.starSystem->SurfaceDistance(ship.GetPosition(), nullptr) >= highest ||
-        ship.GetSpeed() >= fastest)
+    if (!IsDown(ship))
         return nullptr;
     for (std::uint32_t i = 0; IsPassive(item.typeRecord) && i < record->depositObjects.Count(); ++i)
         if (const dmDepositObject* other = record->depositObjects[i].Get();
@@ -237,4 +246,17 @@ ArtificialObject* InstallOnDeposit(ShipTarn& ship, ArtificialObject& deposit, co
     ship.Say(OnBoardComputer::DrillInstalled);
     ship.sounds.Play(SeatSounds::InstallDrill);
     return &object;
+}
+
+std::string ExplainInstalling(const ShipTarn& ship, const ArtificialObject* deposit) {
+    const dmLocationObject* const record = deposit ? deposit->GetDescription() : nullptr;
+    constexpr double known = 20000; // metres: farther away nobody thinks of it
+    if (!record || !IsNear(deposit->GetPosition(), ship.GetPosition(), known))
+        return Localise("pager_cannot_install");
+    const bool isNear = IsNear(deposit->GetPosition(), ship.GetPosition(), deposit->GetRadius());
+    const char* const text = !isNear         ? "pager_install_far"
+                             : !IsDown(ship) ? "pager_install_high"
+                                             : "pager_install_full";
+    const std::string named = FillIn(Localise(text), GetShownName(*record).View());
+    return isNear ? named : FillIn(named, FormatDistance(deposit->GetRadius(), UnitTexts()).View());
 }

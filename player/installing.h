@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 class ArtificialObject;
 class ShipTarn;
 struct dmItem;
@@ -11,5 +13,8 @@ bool CanBeInstalled(const dmItem& item); // somewhere: plain cargo can't
 // Beside the ship, far from any ground.
 ArtificialObject* InstallObject(ShipTarn& ship, const dmItem& item);
 
-// On the ground of a deposit over which the ship hovers.
+// On the ground of a deposit over which the ship hovers or stands.
 ArtificialObject* InstallOnDeposit(ShipTarn& ship, ArtificialObject& deposit, const dmItem& item);
+
+// What the player must do before anything can be installed there. Without a deposit nothing can be.
+std::string ExplainInstalling(const ShipTarn& ship, const ArtificialObject* deposit);

@@ -2,7 +2,10 @@
 
 #include "engine/core/string_table.h"
 #include "engine/core/vector.h"
+#include "objects/object_reference.h"
+#include "player/ship_tarn.h"
 #include "world/equipment.h"
+#include "world/selection.h"
 
 #include <algorithm>
 #include <cmath>
@@ -95,6 +98,19 @@ UnitTexts::UnitTexts()
 float HudDisplayScale(float value) {
     constexpr float near = 100000, far = 1000000;
     return value <= near ? value : value > far ? value * 10 : value * (1 + 9 * (value - near) / (far - near));
+}
+
+// Nobody fights as fast as he flies to where that matters.
+float GetShownSpeed(const ShipTarn& ship) {
+    const dmLocationObject* const selected = GetSelectedWorldObject();
+    const LiveObject* const goal = selected ? FindObjectByDescription(*selected) : nullptr;
+    const float away = goal                 ? (goal->GetPosition() - ship.GetPosition()).ToFloat().Length()
+                       : ship.KnowsHeight() ? ship.altitude
+                                            : 0;
+    constexpr float step = 1000; // metres
+    const float growth = (HudDisplayScale(away + step) - HudDisplayScale(away)) / step;
+    const float speed = ship.GetSpeed(), fight = std::min(speed, ship.GetEngine(FwdPlanetary).maximum);
+    return fight + (speed - fight) * growth;
 }
 
 N5String FormatDistance(float metres, const UnitTexts& units) {

@@ -1,5 +1,7 @@
 #include "ai/ai_ship.h"
 #include "ai/auto_landing.h"
+#include "game/hud.h"
+#include "game/menu_commands.h"
 #include "stations/domna.h"
 #include "tests/games/gate_flight.h"
 #include "tests/walk/traveller.h"
@@ -82,6 +84,27 @@ TEST(Ground, IsReachedByTheAutopilot) {
         player.Wait(3);
         player.Photograph("landed at the mine.png");
         EXPECT_TRUE(traveller.IsTrue(away + " > 50 and " + away + " < 350")) << "beside the rig";
+        EXPECT_TRUE(traveller.IsTrue("scenario.playerShip.totalDamage == 0"));
+    });
+}
+
+// He looks at the phone book, and the woods come nearer.
+TEST(Ground, IsNotHitByWhoeverTalks) {
+    Travel([](Player& player, Traveller& traveller) {
+        traveller.Run("scenario.addToPhoneBook('Terna harbour');");
+        traveller.JumpTo("beside(scenario.findObject('Landing Beacon'), 1500, 400, 0)");
+        traveller.Run("turnTo(scenario.playerShip, beside(scenario.findObject('Landing Beacon'), 0, 0, 0));");
+        const auto forward = std::uint32_t(Game().actionBindings->FindKeyForAction(Action::Engine_Fwd));
+        InjectInput(InputKind::Keyboard, forward, InputPressed);
+        player.Wait(20);
+        InjectInput(InputKind::Keyboard, forward, 0);
+        player.Press(Game().actionBindings->FindKeyForAction(Action::Phone));
+        player.Wait(10);
+        player.Photograph("phone.png");
+        EXPECT_TRUE(Game().hud->menu->IsOn(HudCommand::OpenPhone));
+        player.Wait(300);
+        EXPECT_FALSE(MyShip().destroyed);
+        EXPECT_GT(MyShip().altitude, 200);
         EXPECT_TRUE(traveller.IsTrue("scenario.playerShip.totalDamage == 0"));
     });
 }

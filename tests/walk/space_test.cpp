@@ -86,9 +86,13 @@ TEST(Space, NeedsASatelliteThatLooksDown) {
 
 TEST(Space, PaysWhoeverDrillsOnADeposit) {
     Travel([](Player& player, Traveller& traveller) {
+        traveller.Run("scenario.playerShip.cargo.add('Mole', 1); cash = scenario.Player.cash;");
+        traveller.JumpTo("beside(scenario.findObject('Old Mine'), 900, 100, 60)", true);
+        InstallWhatIsInTheHold(player);
+        player.WaitUntil([&] { return traveller.HasRead("Too far from Old Mine to install anything"); });
+        player.Press(Game().actionBindings->FindKeyForAction(Action::AutoMouseMode));
         traveller.JumpTo("beside(scenario.findObject('Old Mine'), 130, 100, 60)", true);
         traveller.Await("scenario.playerShip.landed");
-        traveller.Run("scenario.playerShip.cargo.add('Mole', 1); cash = scenario.Player.cash;");
         traveller.Hear("'type' => 'Buy', 'name' => 'Mole'");
         InstallWhatIsInTheHold(player);
         traveller.Await("count(drills) == 1");
