@@ -45,11 +45,13 @@ bool AIShip::StartFollow(const LiveObject& target) {
     return StartOrder("Follow", parameters);
 }
 
-// Not on what hangs high above it.
+// Not on what hangs high above it, nor under the roof of a town.
 static bool StandsOnGround(const LiveObject& target) {
     constexpr double high = 50; // metres
     const auto* const placed = dynamic_cast<const ArtificialObject*>(&target);
-    return placed && placed->IsOnGround() && placed->place.altitude < high;
+    const dmLocationObject* const record = target.GetDescription();
+    return placed && placed->IsOnGround() && placed->place.altitude < high && record &&
+           record->kind != ObjectKind::Domna;
 }
 
 bool AIShip::StartApproach(const LiveObject& target) {

@@ -109,7 +109,8 @@ float GetShownSpeed(const ShipTarn& ship) {
                                             : 0;
     constexpr float step = 1000; // metres
     const float growth = (HudDisplayScale(away + step) - HudDisplayScale(away)) / step;
-    const float speed = ship.GetSpeed(), fight = std::min(speed, ship.GetEngine(FwdPlanetary).maximum);
+    const float fastest = ship.GetEngine(FwdPlanetary).maximum * (1 + ship.GetAfterburnerMaximum());
+    const float speed = ship.GetSpeed(), fight = std::min(speed, fastest);
     return fight + (speed - fight) * growth;
 }
 
