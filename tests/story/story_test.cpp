@@ -13,6 +13,7 @@
 #include "objects/physics/body_frame.h"
 #include "objects/scenario.h"
 #include "people/phone.h"
+#include "platform/files.h"
 #include "player/ship_tarn.h"
 #include "player/surroundings.h"
 #include "ships/ship_docking.h"
@@ -209,25 +210,27 @@ TEST(Story, SavesWhoeverLeavesAStationUnlessHeIsShotAt) {
         const std::string file = reader.pilot.SaveNamed("Last stop");
         const auto isSaved = [&] {
             reader.game.WaitForSaves();
-            return std::filesystem::exists(file);
+            return FileExists(file);
         };
         reader.StepBy(0.1f);
         reader.Run("scenario.findObject('Intruder').delete();"
                    "trigger event { 'type' => 'ShipHit', 'ship' => scenario.playerShip, 'damage' => 1 };"
                    "trigger event { 'type' => 'ShipTakeOff', 'ship' => scenario.playerShip,"
                    "                'site' => scenario.findObject('Harbour') };");
+        reader.game.framesToSkip = 99;
         player.Wait(100);
         EXPECT_FALSE(isSaved());
+        reader.Run("stopTimeout(514);"); // he has shaken them off
         player.WaitUntil(isSaved, 60);
-        std::filesystem::remove(file);
+        DeleteFile(file);
 
         reader.Run("scenario.jump('Terna', scenario.findObject('Harbour').position, false, 0, 'Harbour');");
-        player.WaitUntil([&] { return reader.game.GetCurrentInterior() != nullptr; }, 60);
+        player.WaitUntil([&] { return reader.game.innerObject != nullptr; }, 60);
         reader.Run("scenario.playerShip.upgrades.add('Quick Eye');");
         Pilot::Ship().GetDocking().TakeOff(true, true);
         player.WaitUntil(isSaved, 60);
         reader.Run("scenario.playerShip.kill();");
-        player.Wait(20);
+        player.WaitUntil([&] { return reader.game.menu != nullptr; }, 60);
         reader.pilot.Load(file);
         reader.pilot.WaitForGame();
         EXPECT_TRUE(
