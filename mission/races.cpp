@@ -156,8 +156,9 @@ void QualificationRace::Update(float passed) {
     if (SegmentHitsSphere(course->GetFlagPosition(flag), course->GetCourse().flags[flag].radius,
                           ship->GetPosition() - way, ship->GetPosition()))
         PassFlag();
-    else if (!GetSelectedWorldObject() && !GetSelectedWorldPoint())
-        SelectFlag(); // whom he had selected on the way is gone
+    else if (const dmLocationObject* const chosen = GetSelectedWorldObject();
+             chosen ? chosen == course->GetDescription() : !GetSelectedWorldPoint())
+        SelectFlag(); // whom he had selected on the way is gone, or he means the track
     if (guides)
         Guide(*ship, *course);
 }

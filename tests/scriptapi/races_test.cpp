@@ -58,9 +58,12 @@ TEST_F(Races, CountFlagsAndLaps) {
            {"r.count", "3"},
            {"r.lapTime", "-1"},
            {"scenario.race('rally', t)", "nil"}});
-    SelectWorldObject(nullptr); // as when a selected enemy has died
-    Pass(0.1);
-    EXPECT_NE(GetSelectedWorldPoint(), nullptr) << "he still has to know where to fly";
+    for (dmLocationObject* chosen :
+         {game->world->FindObject("Course"), static_cast<dmLocationObject*>(nullptr)}) {
+        SelectWorldObject(chosen); // none, as when an enemy has died
+        Pass(0.1);
+        EXPECT_NE(GetSelectedWorldPoint(), nullptr) << "he still has to know where to fly";
+    }
     EXPECT_EQ(GetNews(), "1/1 1/3 1/2");
     FlyLap();
     EXPECT_EQ(GetNews(), "1/1 1/3 2/2");
