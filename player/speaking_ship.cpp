@@ -12,6 +12,7 @@
 #include "weaponry/weapon.h"
 #include "world/location_object.h"
 #include "world/selection.h"
+#include "world/ship.h"
 #include "world/weapon_info.h"
 
 #include <string_view>
@@ -133,7 +134,9 @@ void SpeakingShip::OnOrdersDone() {
         target ? dynamic_cast<const ArtificialObject*>(FindObjectByDescription(*target)) : nullptr;
     if (GetCollidable() || GetDocking().HoldsShip())
         return;
-    if (!object || !object->IsOnGround() || (object->GetPosition() - GetPosition()).Length() >= near) {
+    const dmShip* const record = GetShipRecord();
+    const bool wasElsewhere = record && !record->AI.IsEmpty() && record->AI[0].Type == "Fly"; // to a point
+    if (wasElsewhere || !object || !object->IsOnGround() || (object->GetPosition() - GetPosition()).Length() >= near) {
         constexpr double moment = 1; // second: what ends sooner was refused, and says why
         if (app.scenario && app.clock.gameTime - engagedAt > moment)
             app.scenario->pager.AddAtOnce(Localise("pager_autopilot_off")); // he may be in a fight

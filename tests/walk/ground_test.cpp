@@ -98,6 +98,7 @@ TEST(Ground, IsNotHitByWhoeverTalks) {
         InjectInput(InputKind::Keyboard, forward, InputPressed);
         player.Wait(20);
         InjectInput(InputKind::Keyboard, forward, 0);
+        SelectWorldObject(Game().world->FindObject("Old Mine"));
         player.Press(Game().actionBindings->FindKeyForAction(Action::Phone));
         player.Wait(10);
         player.Photograph("phone.png");
@@ -105,6 +106,8 @@ TEST(Ground, IsNotHitByWhoeverTalks) {
         player.Wait(300);
         EXPECT_FALSE(MyShip().destroyed);
         EXPECT_GT(MyShip().altitude, 200);
+        EXPECT_TRUE(traveller.HasRead("The autopilot is off"));
+        EXPECT_FALSE(traveller.HasRead("You are near it")) << "he wasn't on his way there";
         EXPECT_TRUE(traveller.IsTrue("scenario.playerShip.totalDamage == 0"));
     });
 }
