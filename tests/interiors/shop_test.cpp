@@ -33,7 +33,7 @@ TEST(Shop, IsOpenedByItsTerminal) {
                   harbour->GoToRoom(2, 1, true);
                   WaitForRoom(player, "Harbour_Shop");
                   for (ShipWeapon& weapon : game.playerShip->GetShipRecord()->Weapons)
-                      weapon.MissilesLeft = std::min(weapon.MissilesLeft, 6);
+                      weapon.MissilesLeft = weapon.MissilesLeft > 0 ? 6 : 0;
                   game.playerShip->SetNodeArmourDamage(4, 80); // which leaves the hull whole
                   player.Wait(2);
                   EXPECT_FALSE(game.playerShip->IsSystemWorking(PlanetaryEngines));
