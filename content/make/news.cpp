@@ -20,7 +20,7 @@ constexpr struct Report {
      {"LONELY RIG HUMS AGAIN", "THIEVES: NO COMMENT"},
      "ORE 85, AND FALLING  +++  MIND YOUR HEAD  +++  "},
     {"news_woods",
-     {"WOODS ARE WEEDED", "THREE GUNS, ONE OAK"},
+     {"WOODS ARE WEEDED", "FIVE GUNS, ONE OAK"},
      "LANDING IS FREE AGAIN  +++  SO ARE SQUIRRELS  +++  "},
     {"news_duel",
      {"SIX CAME, NONE LEFT", "CAPTAIN LOST A DUEL"},
