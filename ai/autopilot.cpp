@@ -57,11 +57,11 @@ static bool StandsOnGround(const LiveObject& target) {
 bool AIShip::StartApproach(const LiveObject& target) {
     const auto* station = dynamic_cast<const Exterior*>(&target);
     const dmLocationObject* record = target.GetDescription();
-    const char* const type = dynamic_cast<const PortBase*>(&target)          ? "LandOnPort"
-                             : station && !station->GetCheckPoints().empty() ? "Dock"
-                             : record && record->kind == ObjectKind::Gate    ? "FlyIntoGate"
+    const char* const type = dynamic_cast<const PortBase*>(&target)                           ? "LandOnPort"
+                             : station && !station->GetCheckPoints().empty()                  ? "Dock"
+                             : record && record->kind == ObjectKind::Gate                     ? "FlyIntoGate"
                              : record && record->Hostility != Enemy && StandsOnGround(target) ? "LandOnObject"
-                                                                             : "FlyToObject";
+                                                                                              : "FlyToObject";
     return StartOrder(type, MakeTarget(target));
 }
 

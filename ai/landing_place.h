@@ -7,8 +7,8 @@
 class LiveObject;
 class Ship;
 
-// Where a ship can come straight down at something that stands on the ground: on its pad if it has one, else on
-// free and even ground beside it.
+// Where a ship can come straight down at something that stands on the ground: on its pad if it has one, else
+// on free and even ground beside it.
 struct LandingPlace {
     TVector<double> point; // in the location
     N5mVector up;

@@ -17,8 +17,8 @@
 
 namespace {
 
-// "LandOnObject": on an object, on an asteroid or on the ground of a planet. Whoever isn't told from which side
-// to come to an object lands at it, where there is room.
+// "LandOnObject": on an object, on an asteroid or on the ground of a planet. Whoever isn't told from which
+// side to come to an object lands at it, where there is room.
 class TaskLandOnObject final : public TaskTouchDown {
 public:
     using TaskTouchDown::TaskTouchDown;
@@ -121,8 +121,8 @@ private:
         const TVector<double> place = target.ToLocation(point.ToFloat());
         const N5mVector up = ToWorld(target->GetOrientation(), normal);
         RayHit hit;
-        const bool isInside = Collidable::RayCastAll(place + Widen(up * (2 * target->GetRadius())), place, hit,
-                                                     &GetShip(), AllCollisionKinds) &&
+        const bool isInside = Collidable::RayCastAll(place + Widen(up * (2 * target->GetRadius())), place,
+                                                     hit, &GetShip(), AllCollisionKinds) &&
                               dynamic_cast<const LiveObject*>(hit.collidable) == target.Get();
         return isInside ? hit.point : place;
     }
@@ -187,7 +187,8 @@ private:
         arrival.minimumHeight = kind == Ground ? 300 : 1000;
         if (!SteerToPoint(site.approach, arrival))
             return;
-        if (kind == Object && normal == N5mVector()) // it is still loading, and he would come down on top of it
+        if (kind == Object &&
+            normal == N5mVector()) // it is still loading, and he would come down on top of it
             return HoldStill();
         arrived = true;
         hold = ToBody(site.axes, (ship.GetPosition() - site.centre).ToFloat());
@@ -197,7 +198,8 @@ private:
     float MeasureSpeed() {
         const float time = GetShip().game.clock.frameTime;
         const TVector<double> before = std::exchange(lastCentre, site.centre);
-        return before == TVector<double>() || time <= 0 ? 0 : (site.centre - before).ToFloat().Length() / time;
+        return before == TVector<double>() || time <= 0 ? 0
+                                                        : (site.centre - before).ToFloat().Length() / time;
     }
 
     void SinkToGround() {

@@ -252,8 +252,8 @@ int FlightMenu::OnInput(std::uint32_t type, std::int32_t index, float value) {
     return LetsGo(type) || (type == MouseWheel && !used);
 }
 
-// The key that opens the tasks closes them, the one for steering closes whatever lies over the drawers, and the
-// menu's closes everything. All others are the ship's as long as time goes on.
+// The key that opens the tasks closes them, the one for steering closes whatever lies over the drawers, and
+// the menu's closes everything. All others are the ship's as long as time goes on.
 int FlightMenu::OnKey(std::uint32_t type, int scanCode) {
     const auto isFor = [&](int action) { return game.actionBindings->FindKeyForAction(action) == scanCode; };
     if (type == KeyDown && IsOpen(windows->info) && isFor(Action::ShowMissionTasks)) {

@@ -53,7 +53,7 @@ bool OrderWindow::OnCommand(int command) {
 // By what the autopilot does, whoever told him to.
 int OrderWindow::FindGivenOrder() const {
     static constexpr std::pair<std::string_view, int> tasks[] = {
-        {"FlyToObject", 1}, {"Follow", 1},     {"Fly", 1},        {"Dock", 2},
+        {"FlyToObject", 1}, {"Follow", 1},     {"Fly", 1},          {"Dock", 2},
         {"FlyIntoGate", 2}, {"LandOnPort", 2}, {"LandOnObject", 2}, {"WingMember", 3},
     };
     const AIShip& pilot = game.playerShip->GetAI();

@@ -79,8 +79,8 @@ bool PhoneWindow::CallForHelp() {
     return true;
 }
 
-// Low over the ground nobody holds the ship while he talks: an order that is over at once leaves it in a flight
-// that needs nobody.
+// Low over the ground nobody holds the ship while he talks: an order that is over at once leaves it in a
+// flight that needs nobody.
 void PhoneWindow::SecureFlight() const {
     constexpr float high = 3000; // metres
     ShipTarn& ship = *game.playerShip;

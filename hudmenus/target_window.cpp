@@ -138,8 +138,8 @@ std::vector<TargetWindow::Target> TargetWindow::FindTargets() const {
     return found;
 }
 
-// What a mission has marked, then the nearest. As long as somebody looks each keeps its place, or he would click
-// on another one; what is new comes last.
+// What a mission has marked, then the nearest. As long as somebody looks each keeps its place, or he would
+// click on another one; what is new comes last.
 void TargetWindow::Sort(std::vector<Target>& targets) {
     const auto rank = [&](const Target& target) {
         const bool isMarked = target.record->flags & dmLocationObject::SelectedBold;

@@ -454,8 +454,8 @@ void Clouds::DrawSheet(const BodyView& view, float planesPart) const {
                    planesPart > 0 ? std::lerp(height, 1000 * planes->GetCameraHeight(), planesPart) : height);
 }
 
-// Whoever comes down fast, or has a large window, would see the pixels of the planes; whoever rises fast would
-// see those at their edge.
+// Whoever comes down fast, or has a large window, would see the pixels of the planes; whoever rises fast
+// would see those at their edge.
 float Clouds::GetPlanesPart(const BodyView& view) const {
     constexpr double above = 4000;                // metres
     constexpr double sharp = 0.95, blurred = 1.5; // pixels of the screen

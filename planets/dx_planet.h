@@ -32,7 +32,7 @@ public:
     void Draw(const BodyView& view);
     void DrawAround(const BodyView& view); // air and clouds, through which the sky is seen
     void DimBehindClouds(const BodyView& view, std::span<const SkyDisc> bodies); // before them
-    bool IsLow() const { return low; }     // the last picture showed the ground from near by
+    bool IsLow() const { return low; } // the last picture showed the ground from near by
     EffectHaze GetHazeBefore(const TVector<double>& position) const; // in the last picture; metres
     N5mVector GetDaylight(const TVector<double>& position) const;    // on smoke, from 0 to 1
     D3DCOLORVALUE GetMist(const TVector<double>& camera) const;      // of the clouds in which it is

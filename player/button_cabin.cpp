@@ -275,8 +275,8 @@ void CabinaHud::DrawTargets() const {
 
 void CabinaHud::DrawFlight() const {
     const UnitTexts units;
-    std::vector<Row> rows{
-        {{Localise("hud_speed"), BoardLabel}, {std::string(FormatSpeed(GetShownSpeed(ship), units)), BoardText}}};
+    std::vector<Row> rows{{{Localise("hud_speed"), BoardLabel},
+                           {std::string(FormatSpeed(GetShownSpeed(ship), units)), BoardText}}};
     if (ship.KnowsHeight())
         rows.push_back({{Localise("hud_altitude"), BoardLabel},
                         {std::string(FormatDistance(ship.altitude, units)), BoardText}});

@@ -66,8 +66,8 @@ N5cHandle MakeEvent(const char* type, const ShipTarn& ship, const dmItem& item,
 
 // ---- Free ground
 
-// A spiral round the ship: metres to the side, farther and farther. It begins where the player sees it, but never
-// straight ahead, where he takes off.
+// A spiral round the ship: metres to the side, farther and farther. It begins where the player sees it, but
+// never straight ahead, where he takes off.
 template <class Test>
 std::optional<Spot> Search(const ShipTarn& ship, Test test) {
     constexpr float nearest = 70, farthest = 300, step = 6.25f, turn = std::numbers::pi_v<float> / 3;

@@ -59,7 +59,7 @@ struct UnitTexts {
 };
 N5String FormatDistance(float metres, const UnitTexts& units);
 N5String FormatSpeed(float metresPerSecond, const UnitTexts& units);
-float HudDisplayScale(float value); // what a far distance is shown as
+float HudDisplayScale(float value);        // what a far distance is shown as
 float GetShownSpeed(const ShipTarn& ship); // as fast as the shown distance to where it flies shrinks
 
 std::uint8_t HudAlphaForDistance(float metres);

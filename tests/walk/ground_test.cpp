@@ -72,7 +72,8 @@ TEST(Ground, HasIceForTheFreePort) {
 // From the air, without a hand on the stick, also when he has saved and loaded on the way.
 TEST(Ground, IsReachedByTheAutopilot) {
     Travel([](Player& player, Traveller& traveller) {
-        const std::string away = "(scenario.playerShip.position - scenario.findObject('Old Mine').position).length";
+        const std::string away =
+            "(scenario.playerShip.position - scenario.findObject('Old Mine').position).length";
         traveller.JumpTo("beside(scenario.findObject('Old Mine'), 1500, 1000, 0)");
         SelectWorldObject(Game().world->FindObject("Old Mine"));
         player.Press(Game().actionBindings->FindKeyForAction(Action::AutopilotFlyInto));
