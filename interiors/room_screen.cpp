@@ -12,6 +12,7 @@
 namespace {
 
 struct Film {
+    N5cHandle description;
     IDirect3DTexture9* texture; // of the room's model
     bool isFilm;
     float frameTime; // seconds
@@ -31,6 +32,7 @@ public:
     void Draw(DWORD flags, DrawExtra extra) override;
 
 private:
+    IDirect3DTexture9* FindTexture(const N5cHandle& film) const;
     void ChooseNext();
     int PickFrame(const Film& film) const { return RandomNumber() % film.GetFrameCount(); }
 
@@ -49,7 +51,8 @@ RoomScreen::RoomScreen(InteriorRoom& room, const N5String& name, const N5cHandle
         TakeValue(description.ValueAt(1), usualSide);
     ReadElements(description.Count() > 0 ? description.ValueAt(0) : N5cHandle(), [&](const N5cHandle& entry,
                                                                                      const N5cHandle&) {
-        Film film{nullptr, FindMember(entry, "type").GetString() == "film", 0, 1, usualSide, {}};
+        Film film{entry, FindTexture(entry), FindMember(entry, "type").GetString() == "film", 0, 1, usualSide,
+                  {}};
         ReadOptional(entry, "param0", film.frameTime);
         ReadOptional(entry, "param1", film.stills);
         ReadOptional(entry, "dimentions", film.side);
@@ -59,10 +62,12 @@ RoomScreen::RoomScreen(InteriorRoom& room, const N5String& name, const N5cHandle
         film.side = std::clamp(film.side, 1, 64);
         film.frameTime = std::max(film.frameTime, 0.01f);
         film.stills = std::max(film.stills, 1);
-        film.texture =
-            room.scene.Textures().GetAs(FindMember(entry, "texture").GetString().CharPtr(), 0, 1, "./");
         films.push_back(std::move(film));
     });
+}
+
+IDirect3DTexture9* RoomScreen::FindTexture(const N5cHandle& film) const {
+    return room.scene.Textures().GetAs(FindMember(film, "texture").GetString().CharPtr(), 0, 1, "./");
 }
 
 void RoomScreen::ChooseNext() {
@@ -76,6 +81,7 @@ void RoomScreen::ChooseNext() {
             break;
         }
     current = next;
+    films[current].texture = FindTexture(films[current].description); // scripts may have changed it
     frame = films[current].isFilm ? 0 : PickFrame(films[current]);
 }
 

@@ -10,6 +10,7 @@
 //              4,             // frames along each side
 //              'screen' };    // the node of the room's model
 //
-// 'param0' are the seconds of a frame. Other types than films show 'param1' frames by chance.
+// 'param0' are the seconds of a frame. Other types than films show 'param1' frames by chance. A script may
+// change a texture: it is seen when its film begins anew.
 std::unique_ptr<RoomObject> MakeRoomScreen(InteriorRoom& room, const N5String& name,
                                            const N5String& variable);

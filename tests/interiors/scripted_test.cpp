@@ -88,7 +88,8 @@ TEST(Scripts, ShowThingsToThePlayer) {
         0);
 }
 
-// Two films of four frames for the screen in the bar: the first is black, the second red and then green.
+// Two films of four frames for the screen in the bar: the first is black, the second red and then green,
+// until a script gives it another texture.
 static void WatchFilms(Player& player) {
     const auto write = [](const char* name, const std::string& pixels) {
         const char header[] = {0, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 2, 0, 2, 0, 24, 0}; // 2 x 2, from below
@@ -107,12 +108,15 @@ static void WatchFilms(Player& player) {
         const Picture picture = ReadPicture(DevGetDevice());
         return picture.At(picture.width / 2, picture.height / 2);
     };
+    TheGame().clock.fixedStepMode = true; // no frame of the films is passed over
     player.Wait(2);
     EXPECT_EQ(look(), 0u);
-    for (int i = 0; i < 300 && look() == 0; ++i)
-        player.Wait();
+    player.WaitUntil([&] { return look() != 0; });
     player.Photograph("reels.png");
     EXPECT_GT(look() >> 16, look() >> 8 & 255) << "it began with its last frame";
+    RunScript("reels[0][1].texture = 'black.tga';");
+    player.WaitUntil([&] { return look() == 0; });
+    TheGame().clock.fixedStepMode = false;
 }
 
 TEST(Scripts, LeadThePlayerThroughRooms) {
