@@ -124,8 +124,20 @@ std::string FindNewestSave(const std::string& folder) {
     return {};
 }
 
+// As much as there is room for stands in the last line: the time is what tells one stop from the other.
+std::string LoadGameListBox::BreakLine(std::string text) const {
+    constexpr std::string_view comma = ", ";
+    std::size_t start = 0;
+    while (start != text.npos && !HasRoomFor(std::string_view(text).substr(start)))
+        if (start = text.find(comma, start); start != text.npos)
+            start += comma.size();
+    if (start > 0 && start != text.npos)
+        text[start - 1] = '\n';
+    return text;
+}
+
 void LoadGameListBox::AddSave(SaveEntry save) {
-    AddItem(save.description);
+    AddItem(BreakLine(save.description));
     saves.push_back(std::move(save));
 }
 

@@ -38,5 +38,7 @@ public:
     void GetItemColor(int index, bool selected, DWORD& text, DWORD& lining) override;
 
 private:
+    std::string BreakLine(std::string text) const;
+
     std::vector<SaveEntry> saves;
 };

@@ -63,6 +63,12 @@ TEST_F(Saves, TheNewestComesFirstAndSomeAreNotListed) {
     EXPECT_FALSE(game->vm->GetGlobalTable().HasMember("gameRan"));
 }
 
+TEST_F(Saves, ALongNameLeavesRoomForTheTime) {
+    Write("a", Described("Slow and expensive, Mission 3, Wed, 30 Dec 2026, 23:48:52"));
+    OpenSaves();
+    EXPECT_EQ(Rows(), Texts{"Slow and expensive,\nMission 3, Wed, 30 Dec 2026, 23:48:52"});
+}
+
 TEST_F(Saves, ADamagedOneCanBeDeleted) {
     Write("a", Described("Whole"));
     Write("b", Described("Cut"));
