@@ -206,6 +206,23 @@ inline void ShowGates(Player& player) {
     WaitForPlace(player);
 }
 
+// The one that raiders have: whole, as she shoots and is shot at, and what is left of her.
+inline void ShowCruiser(Player& player) {
+    Run("scenario.playerShip.godsMode = true;");
+    MeetCruiser(player);
+    WaitForPlace(player);
+    for (const char* place : {"0, 300, 0 - 1100", "0, 900, 0"}) {
+        Run("scenario.playerShip.position = beside(scenario.findObject('Obstinate'), " + std::string(place) +
+            "); turnTo(scenario.playerShip, scenario.findObject('Obstinate').position);");
+        player.Wait(20);
+        Fire(player, Weapon::Primary);
+        Fire(player, Weapon::Secondary);
+        player.Wait(20);
+    }
+    Run("scenario.findObject('Obstinate').kill();");
+    player.Wait(60);
+}
+
 // From within its gas.
 inline void ShowBurst(Player& player) {
     Run("scenario.playerShip.godsMode = true; scenario.starExplosion();");
@@ -246,6 +263,7 @@ inline constexpr Stop Stops[] = {
     {"giant", ShowGiant},
     {"asteroids", ShowShards},
     {"gates", ShowGates},
+    {"cruiser", ShowCruiser},
     {"bursting star", ShowBurst},
     {"end", ShowEnd},
 };
