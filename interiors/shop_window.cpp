@@ -186,7 +186,8 @@ void ShopWindow::ShowCategory(Trade::Category newCategory) {
     category = newCategory;
     askedAbout = "";
     for (N5wRadioButton* button : categories)
-        button->SetStateBit(N5wgWindow::Pressed, button->command == FirstCategory + category - 1);
+        button->SetStateBit(N5wgWindow::Pressed,
+                            button->command == FirstCategory + std::intptr_t{category} - 1);
     const std::optional<Trade> trade = FindTrade();
     if (!trade)
         return;

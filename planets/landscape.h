@@ -23,7 +23,7 @@ class Globe;
 // A square of the lattice, given by the way to its middle and half of its side, in metres, and in it only
 // where land and sea meet, if that is all that matters.
 struct PartOfGround {
-    TVector<double> towards;
+    TVector<double> towards = {};
     double reach = 1e9;
     bool coastsOnly = false;
 };

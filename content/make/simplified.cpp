@@ -68,8 +68,8 @@ private:
         N5mVector at;
         float u, v;
         bool stays = false; // at an edge of the surface, or of its picture
-        std::vector<Plane> planes;
-        std::vector<int> triangles;
+        std::vector<Plane> planes{};
+        std::vector<int> triangles{};
     };
     struct Face {
         std::array<int, 3> corners;

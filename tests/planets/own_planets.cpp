@@ -212,7 +212,7 @@ TEST_F(OwnPlanet, HasTheSameGroundFromNearByAndFromAbove) {
         double height; // metres
         int noise, woods;
         const char* treeLine;
-        bool isWinter;
+        bool isWinter = false;
     } rows[] = {{12, 128, 0, ""},         {300, 128, 0, ""},        {300, 100, 0, ""},
                 {300, 140, 255, ""},      {300, 170, 255, ""},      {2000, 150, 0, "2300"},
                 {2100, 170, 255, "2300"}, {2600, 110, 0, "2300"},   {2700, 128, 255, "2300"},

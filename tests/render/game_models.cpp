@@ -102,8 +102,9 @@ TEST_F(GameModels, CanBeSeenAndHitFromAllSides) {
             EXPECT_GT(seen, all / 50) << sideName;
             // Ships have points that touch things, but no volume to be hit. A deposit's shield and the box in
             // a gate are hit where there is nothing to see, and a rig's lattice lets shots through.
-            if (scene.firstRoot->collidable && name != "Deposit" && name != "Gate" && name != "Rig")
+            if (scene.firstRoot->collidable && name != "Deposit" && name != "Gate" && name != "Rig") {
                 EXPECT_GT(right, all * 85 / 100) << sideName;
+            }
         }
         ++count;
     }

@@ -72,7 +72,7 @@ TEST_F(SmallWorld, BearsAnyScript) {
         AddTrack();
         Gibberish gibberish(*game->vm, Things, static_cast<unsigned>(round));
         for (char name = 'a'; name < 'm'; ++name)
-            Run(std::string("var storable ") + name + " = scenario;");
+            Run("var storable " + std::string(1, name) + " = scenario;");
         for (int i = 0; i < 600; ++i) {
             const std::string statement = gibberish.MakeStatement();
             log << statement << std::endl;

@@ -77,8 +77,9 @@ TEST_F(Gunnery, HurtsAsMuchAtAnyFrameRate) {
         const double usual = ShootAtPassing(weapon, kind, 60);
         EXPECT_GT(usual, 0) << weapon;
         share = share > 0 ? share : usual / promised;
-        if (kind == Weapon::Primary)
+        if (kind == Weapon::Primary) {
             EXPECT_NEAR(usual / promised / share, 1, 0.25) << weapon;
+        }
         for (const double frames : {20, 200}) // where a rocket explodes is chance
             EXPECT_NEAR(ShootAtPassing(weapon, kind, frames) / usual, 1, kind == Weapon::Primary ? 0.1 : 0.25)
                 << weapon << " at " << frames;
@@ -211,7 +212,7 @@ TEST_F(Gunnery, IsNotLostByATorpedoThatIsShotBesideIt) {
         LiveObject* const torpedo = launcher.GetRocket(0);
         ASSERT_TRUE(torpedo);
         ship.SetPosition(torpedo->GetPosition()); // he follows it
-        dynamic_cast<Collidable&>(*torpedo).OnHit({.attacker = &enemy, .weapon = &enemy.GetWeapons()[0]});
+        dynamic_cast<Collidable&>(*torpedo).OnHit({&enemy, &enemy.GetWeapons()[0], {}});
         field->Fight(0.1f);
         EXPECT_FALSE(launcher.GetRocket(0));
     };
