@@ -1,9 +1,7 @@
 #include "planets/planet_planes.h"
 
-#include "effects/screen_pass.h"
 #include "engine/core/spherical.h"
 #include "engine/render/device.h"
-#include "engine/render/shader_pair.h"
 #include "planets/globe.h"
 #include "planets/painted_squares.h"
 #include "planets/planet_painter.h"
@@ -32,30 +30,6 @@ TVector<double> OnLattice(const TVector<double>& direction, double step) {
 
 } // namespace
 
-// Brings a picture to the graphics card before it is seen: what is drawn with it lies outside of the screen.
-// All of it in one frame would take too long.
-class PlanetPlanes::Sender {
-public:
-    void Send(IDirect3DTexture9* picture) const {
-        DevSetTexture(picture, 0);
-        quad.Draw(vertexShader.Get(), pixelShader.Get());
-        ShaderPair::Unbind();
-        DevSetTexture(nullptr, 0);
-    }
-
-private:
-    ScreenQuad quad;
-    graphics::Held<IDirect3DVertexShader9> vertexShader = MakeVertexShader("vs_1_1\n"
-                                                                           "dcl_position v0\n"
-                                                                           "dcl_texcoord v1\n"
-                                                                           "def c0, 2, 2, 0, 1\n"
-                                                                           "mov oPos, c0\n"
-                                                                           "mov oT0.xy, v1\n");
-    graphics::Held<IDirect3DPixelShader9> pixelShader = MakePixelShader("ps_2_0\n"
-                                                                        "texld r0, t0, s0\n"
-                                                                        "mov oC0, r0\n");
-};
-
 struct PlanetPlanes::Job {
     SquarePainter::Square square;
     std::vector<std::uint32_t> pixels;
@@ -81,8 +55,7 @@ PlanetPlanes::Subject PlanetPlanes::Ground(const std::string& folder, const Grou
 PlanetPlanes::PlanetPlanes(Subject subject, double radius, int size)
     : subject(std::move(subject))
     , radius(radius)
-    , size(2 * size)
-    , sender(std::make_unique<Sender>()) {}
+    , size(2 * size) {}
 
 PlanetPlanes::~PlanetPlanes() {
     stop = true;
@@ -110,7 +83,7 @@ void PlanetPlanes::EndJob() {
 
 bool PlanetPlanes::IsFar(const BodyView& view) const { return GetHeight(view) > SeenFrom * radius; }
 
-bool PlanetPlanes::AddTextures() {
+bool PlanetPlanes::MakePictures() {
     const DeviceScope scope("Planet");
     const auto side = static_cast<UINT>(size);
     for (Picture& picture : pictures) {
@@ -130,12 +103,6 @@ bool PlanetPlanes::AddTextures() {
         }
     }
     return pictures[0].texture && pictures[1].texture;
-}
-
-void PlanetPlanes::MakePictures() {
-    if (AddTextures())
-        for (const Picture& picture : pictures)
-            sender->Send(picture.texture.get());
 }
 
 // ---- What is wanted
@@ -196,7 +163,8 @@ bool PlanetPlanes::Keep(Job& painted, int strips) {
     const int end = std::min(painted.kept + strips, size / height);
     const RECT place{0, LONG(painted.kept * height), LONG(size), LONG(end * height)};
     D3DLOCKED_RECT locked;
-    if (end > painted.kept && SUCCEEDED(texture.LockRect(0, &locked, &place, 0))) {
+    const DWORD flags = painted.kept == 0 ? DWORD{D3DLOCK_DISCARD} : 0;
+    if (end > painted.kept && SUCCEEDED(texture.LockRect(0, &locked, &place, flags))) {
         const auto row = static_cast<std::size_t>(size);
         for (int y = 0; y < place.bottom - place.top; ++y)
             std::memcpy(static_cast<char*>(locked.pBits) + std::ptrdiff_t{y} * locked.Pitch,
@@ -228,7 +196,7 @@ void PlanetPlanes::Begin(const BodyView& view) {
 void PlanetPlanes::Follow(const BodyView& view, float time) {
     if (IsFar(view))
         return Release();
-    if (!AddTextures())
+    if (!MakePictures())
         return;
     constexpr double change = 0.7; // seconds
     if (IsPainted() && !Covers(pictures[shown].square, view)) {
@@ -246,7 +214,6 @@ void PlanetPlanes::Follow(const BodyView& view, float time) {
         const int done = job->nextStrip - 1; // it is at work on the next one
         if (done > job->kept) {
             const bool isAll = Keep(*job, std::min(done - job->kept, most));
-            sender->Send(pictures[1 - shown].texture.get());
             if (isAll)
                 Show(job->square);
         }
@@ -260,7 +227,7 @@ void PlanetPlanes::Follow(const BodyView& view, float time) {
 void PlanetPlanes::Finish(const BodyView& view) {
     Release();
     EndJob();
-    if (IsFar(view) || !AddTextures())
+    if (IsFar(view) || !MakePictures())
         return;
     Job painted;
     painted.square = FindWanted(view);

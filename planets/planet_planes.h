@@ -55,8 +55,8 @@ public:
     // there is nothing until it is followed.
     void Finish(const BodyView& view);
     void Release();
-    // Makes what a flight needs, which takes longer than a frame has time. Only while something is drawn.
-    void MakePictures();
+    // Makes what a flight needs, which takes longer than a frame has time. False without memory for it.
+    bool MakePictures();
     bool IsReady() const { return pictures[1].texture != nullptr; } // to be drawn with
     // How much of it is seen, 0 to 1: it takes the globe's place little by little.
     float GetPart(const BodyView& view) const;
@@ -91,9 +91,7 @@ private:
         bool isPainted = false;
     };
     struct Job;
-    class Sender;
 
-    bool AddTextures();
     bool IsPainted() const { return pictures[shown].isPainted; }
     double GetHeight(const BodyView& view) const { return view.camera.Length() - radius; }
     bool IsFar(const BodyView& view) const;
@@ -113,7 +111,6 @@ private:
     const double radius; // kilometres
     const int size;
 
-    std::unique_ptr<const Sender> sender;
     std::unique_ptr<const SquarePainter> painter;
     std::array<Picture, 2> pictures;
     std::size_t shown = 0;

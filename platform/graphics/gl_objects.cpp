@@ -53,8 +53,9 @@ void GlObjects::BringFilled() {
     const double end = ClockSeconds() + patience;
     std::lock_guard guard(filledMutex);
     while (!filled.empty() && ClockSeconds() < end) {
-        filled.front()->Name();
+        TextureStorage& texture = *filled.front();
         filled.pop_front();
+        texture.Bring();
     }
 }
 

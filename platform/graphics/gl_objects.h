@@ -30,8 +30,8 @@ public:
     // A vertex or pixel stage that no program will ask for again.
     void DiscardStage(std::uint32_t id) { Discard(stages, id); }
 
-    // What was filled in memory and never drawn. A bit of it is brought to the card after each picture, so
-    // that the first one with something new in it doesn't wait for all of that.
+    // What was filled in memory and never drawn, or is filled again and again. A bit of it is brought to the
+    // card after each picture, so that the first one with something new in it doesn't wait for all of that.
     void AddFilled(TextureStorage& texture);
     void ForgetFilled(const TextureStorage& texture);
     void BringFilled(); // the drawing thread

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 namespace graphics {
 namespace {
@@ -101,6 +102,8 @@ HRESULT TextureStorage::Lock(unsigned face, unsigned index, const D3DBOX* box, D
         offset = box->Front * SliceBytes(index) + std::size_t(box->Top / format.blockEdge) * Pitch(index) +
                  std::size_t(box->Left / format.blockEdge) * format.blockBytes;
     locked->pBits = level.memory.get() + offset;
+    if (flags & D3DLOCK_DISCARD && usage & D3DUSAGE_DYNAMIC)
+        isDiscarded = true;
     std::lock_guard guard(mutex);
     ++level.locks;
     if (!(flags & (D3DLOCK_READONLY | D3DLOCK_NO_DIRTY_UPDATE)))
@@ -122,7 +125,7 @@ HRESULT TextureStorage::Unlock(unsigned face, unsigned index) {
             stale = true;
     }
     const bool isLast = face + 1 == faces && index + 1 == Levels();
-    if (isLast && pool == D3DPOOL_MANAGED && !usage && !isAwaited.exchange(true))
+    if (isLast && pool == D3DPOOL_MANAGED && !IsTarget() && !isAwaited.exchange(true))
         objects->AddFilled(*this);
     return D3D_OK;
 }
@@ -176,11 +179,19 @@ HRESULT TextureStorage::CopyTo(TextureStorage& target) {
 }
 
 GLuint TextureStorage::Name() {
+    if (isDiscarded.exchange(false))
+        objects->DiscardTexture(std::exchange(name, 0)); // earlier draws with it need not be waited for
     if (!name)
         MakeName();
     if (stale.load(std::memory_order_acquire))
         Upload();
     return name;
+}
+
+void TextureStorage::Bring() {
+    Name();
+    if (usage & D3DUSAGE_DYNAMIC)
+        isAwaited = false; // it may be gone from here on
 }
 
 GLuint TextureStorage::NameToRead() {

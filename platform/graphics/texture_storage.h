@@ -50,6 +50,7 @@ public:
     // The drawing thread. The name is made at the first call.
     GLuint Name();
     GLuint NameToRead(); // for draws
+    void Bring();        // after it was filled, see GlObjects
     bool HasTwin() const { return twin != 0; }
     const TwinMemory& Twins() const { return twinMemory; }
     void Exchange(TextureStorage& target); // targets that are alike
@@ -88,8 +89,9 @@ private:
     std::vector<Level> levels; // all levels of the first face, then the next
     std::mutex mutex;          // guards changed boxes and locks
     std::atomic<bool> stale{false};
-    std::atomic<bool> isAwaited{false}; // by the objects that are to be brought to the card
-    GLuint name = 0, twin = 0;          // see TwinTextures
+    std::atomic<bool> isDiscarded{false}; // what was on the card before
+    std::atomic<bool> isAwaited{false};   // by the objects that are to be brought to the card
+    GLuint name = 0, twin = 0;            // see TwinTextures
     TwinMemory twinMemory;
 };
 

@@ -113,6 +113,36 @@ TEST(GraphicsPixels, PicturesMayGoWhileTheyAreDrawn) {
     EXPECT_EQ(canvas.Read(Canvas::SurfaceOf(other).Get()).back(), green);
 }
 
+// Painted pictures of planets are: nobody draws with them before all is there.
+TEST(GraphicsPixels, PicturesAreFilledAnewBitByBit) {
+    const Canvas canvas;
+    constexpr LONG size = Canvas::size, half = size / 2;
+    IDirect3DTexture9* made = nullptr;
+    canvas->CreateTexture(size, size, 1, D3DUSAGE_DYNAMIC, D3DFMT_A8R8G8B8, D3DPOOL_MANAGED, &made, nullptr);
+    const auto picture = Held<IDirect3DTexture9>::Adopt(made);
+    const auto fill = [&](const RECT& place, D3DCOLOR colour, DWORD flags) {
+        D3DLOCKED_RECT locked;
+        ASSERT_EQ(picture->LockRect(0, &locked, &place, flags), D3D_OK);
+        for (LONG y = 0; y < place.bottom - place.top; ++y)
+            std::fill_n(reinterpret_cast<D3DCOLOR*>(static_cast<char*>(locked.pBits) + y * locked.Pitch),
+                        place.right - place.left, colour);
+        picture->UnlockRect(0);
+        canvas->Present(nullptr, nullptr, nullptr, nullptr);
+    };
+    const auto draw = [&] {
+        canvas->SetTexture(0, picture.Get());
+        canvas.Draw(ScreenVertex::format, ScreenQuad(-0.5f, -0.5f, size - 0.5f, size - 0.5f, white));
+        return canvas.Read();
+    };
+    fill({0, 0, size, size}, red, D3DLOCK_DISCARD);
+    EXPECT_EQ(draw().back(), red);
+    fill({0, 0, size, half}, green, D3DLOCK_DISCARD);
+    fill({0, half, size, size}, blue, 0);
+    const auto seen = draw();
+    EXPECT_EQ(seen.front(), green);
+    EXPECT_EQ(seen.back(), blue);
+}
+
 // A clear may wait until its target counts, whoever draws elsewhere meanwhile.
 TEST(GraphicsPixels, ClearsAreSeenByWhoeverComesNext) {
     const Canvas canvas;
