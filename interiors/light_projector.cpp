@@ -6,11 +6,13 @@
 #include "engine/render/device.h"
 #include "engine/render/render_target_scope.h"
 #include "engine/render/scene_lights.h"
+#include "engine/render/static_buffers.h"
 #include "objects/shadow_picture.h"
+#include "platform/clock.h"
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
+#include <cstring>
 
 namespace {
 
@@ -24,35 +26,27 @@ std::string CasterShader(int bones) {
            "dp4 oD0, r5, c2\n";
 }
 
-// For each caster where the picture is read, and how far away this is from his lamp.
-std::string RoomShader(unsigned casters) {
-    std::string text = "vs_1_1\ndcl_position v0\nm4x4 oPos, v0, c0\n";
-    for (unsigned i = 0; i < casters; ++i) {
-        const std::string first = std::to_string(4 + 4 * i), depth = std::to_string(6 + 4 * i);
-        text += "m4x3 oT" + std::to_string(i) + ".xyz, v0, c" + first + "\n";
-        text += "dp4 oD0." + std::string(1, "xyzw"[i]) + ", v0, c" + depth + "\n";
-    }
-    return text;
-}
+// Where the picture is read, and how far away this is from the lamp.
+constexpr char RoomShader[] = "vs_1_1\n"
+                              "dcl_position v0\n"
+                              "m4x4 oPos, v0, c0\n"
+                              "m4x3 oT0.xyz, v0, c4\n";
 
 constexpr char CasterPixels[] = "ps_1_1\n"
                                 "def c0, 0, 0, 0, 1\n"
                                 "mov r0, v0.a\n";
 
-// Black, and denser the more people stand before the lamp. Channels without a caster are white everywhere.
-std::string RoomPixels(unsigned casters) {
-    std::string text = "ps_1_4\ndef c0, 0, 0, 0, 0.4\n";
-    for (unsigned i = 0; i < casters; ++i)
-        text += "texld r" + std::to_string(i) + ", t" + std::to_string(i) + "\n";
-    for (unsigned i = 1; i < casters; ++i) {
-        const std::string channel(1, "rgba"[i]);
-        text += "mov r0." + channel + ", r" + std::to_string(i) + "." + channel + "\n";
-    }
-    return text + "sub_x8_sat r0, v0, r0\n"
-                  "add_x4_sat r0, r0_x2, r0_x2\n"
-                  "dp4 r0.a, r0, c0.a\n"
-                  "mov r0.rgb, c0\n";
-}
+// How much light is missing, as alpha.
+constexpr char RoomPixels[] = "ps_2_0\n"
+                              "def c0, 128, 0.4, 0, 0\n"
+                              "dcl t0.xyz\n"
+                              "dcl_2d s0\n"
+                              "texld r0, t0, s0\n"
+                              "mov_sat r1, t0.z\n"
+                              "add r0, r1, -r0.a\n"
+                              "mul_sat r0, r0, c0.x\n"
+                              "mul r0, r0, c0.y\n"
+                              "mov oC0, r0\n";
 
 // From the room into the ball as the lamp sees it: -1 to 1 across, 0 to 1 along the light.
 N5mMatrix LookFromLamp(const LightProjector::Caster& caster) {
@@ -77,50 +71,37 @@ N5mMatrix ReadPicture(const N5mMatrix& frame) {
     return frame * toTexture;
 }
 
-// The corners of what his shadow may reach, in the room: from the side of the caster's ball that looks at the
-// lamp to `reach` metres behind the ball.
-std::array<N5mVector, 8> GetShadow(const N5mMatrix& frame, float reach) {
-    N5mMatrix fromLamp;
-    N5mMatrix::Inverse(fromLamp, frame);
-    const float end = 1 + reach * N5mVector{frame.x.z, frame.y.z, frame.z.z}.Length();
-    std::array<N5mVector, 8> corners;
-    for (unsigned i = 0; i < corners.size(); ++i) {
-        corners[i] = {i & 1 ? 1.0f : -1.0f, i & 2 ? 1.0f : -1.0f, i & 4 ? end : 0.0f};
-        corners[i].TransformPointSelf(fromLamp);
+// The triangles of a mesh that don't lie wholly beside the shadow or before it.
+std::vector<std::uint16_t> FindTriangles(const MeshData& mesh, const N5mMatrix& frame) {
+    void *vertices = nullptr, *indices = nullptr;
+    if (FAILED(mesh.vertices->Lock(0, 0, &vertices, D3DLOCK_READONLY)) ||
+        FAILED(mesh.indices->Lock(0, 0, &indices, D3DLOCK_READONLY)))
+        return {};
+    std::vector<unsigned> outside(mesh.vertexCount); // a bit for each side
+    for (std::size_t i = 0; i < outside.size(); ++i) {
+        N5mVector place;
+        std::memcpy(&place, static_cast<const std::uint8_t*>(vertices) + i * mesh.stride, sizeof place);
+        place.TransformPointSelf(frame);
+        outside[i] = (place.x < -1) | (place.x > 1) << 1 | (place.y < -1) << 2 | (place.y > 1) << 3 |
+                     (place.z < 0) << 4;
     }
-    return corners;
+    std::vector<std::uint16_t> found;
+    const std::span corners(static_cast<const std::uint16_t*>(indices), std::size_t(mesh.primitiveCount) * 3);
+    for (std::size_t i = 0; i < corners.size(); i += 3)
+        if (!(outside[corners[i]] & outside[corners[i + 1]] & outside[corners[i + 2]]))
+            found.insert(found.end(), &corners[i], &corners[i] + 3);
+    mesh.indices->Unlock();
+    mesh.vertices->Unlock();
+    return found;
 }
 
-// Draws only what lies in a box round all shadows, which is as the first lamp sees them: most lamps of a room
-// shine the same way. Until D3DRS_CLIPPLANEENABLE is 0 again.
-void ClipToShadows(std::span<const N5mMatrix> frames, float reach, const D3DMATRIX& camera) {
-    constexpr float far = std::numeric_limits<float>::max();
-    std::array<float, 3> low{far, far, far}, high{-far, -far, -far};
-    for (const N5mMatrix& frame : frames)
-        for (N5mVector corner : GetShadow(frame, reach)) {
-            corner.TransformPointSelf(frames[0]);
-            const std::array<float, 3> place{corner.x, corner.y, corner.z};
-            for (std::size_t axis = 0; axis < place.size(); ++axis) {
-                low[axis] = std::min(low[axis], place[axis]);
-                high[axis] = std::max(high[axis], place[axis]);
-            }
-        }
-    D3DMATRIX toBox;
-    D3DXMatrixInverse(&toBox, nullptr, &camera);
-    const D3DMATRIX box = DevExpandMatrix(frames[0]);
-    D3DXMatrixMultiply(&toBox, &toBox, &box);
-    IDirect3DDevice9& device = *DevGetDevice();
-    for (DWORD axis = 0; axis < low.size(); ++axis) {
-        std::array<float, 4> above, below;
-        for (std::size_t row = 0; row < above.size(); ++row) {
-            const float place = toBox.m[row][axis], one = toBox.m[row][3];
-            above[row] = place - low[axis] * one;
-            below[row] = high[axis] * one - place;
-        }
-        device.SetClipPlane(2 * axis, above.data());
-        device.SetClipPlane(2 * axis + 1, below.data());
-    }
-    device.SetRenderState(D3DRS_CLIPPLANEENABLE, (1u << 2 * low.size()) - 1);
+// Null when the node is drawn as a whole.
+const N5tIndexedObject* FindMeshOfParts(const N5tNode& node) {
+    const auto* const mesh =
+        node.kind == NodeKind("OBJI") ? dynamic_cast<const N5tIndexedObject*>(&node) : nullptr;
+    const bool isList = mesh && mesh->mesh.vertices && mesh->mesh.indices && !mesh->mesh.declaration &&
+                        mesh->mesh.primitiveType == D3DPT_TRIANGLELIST;
+    return isList ? mesh : nullptr;
 }
 
 // From the world to the screen.
@@ -150,27 +131,59 @@ N5mMatrix GetWorld() {
 } // namespace
 
 LightProjector::LightProjector()
-    : targets(AcquireRenderTargets(Size, Size, TextureA8R8G8B8, 0, 1))
-    , casterPixels(MakePixelShader(CasterPixels)) {
-    for (unsigned i = 0; i < Channels; ++i) {
-        roomShaders[i] = MakeVertexShader(RoomShader(i + 1));
-        roomPixels[i] = MakePixelShader(RoomPixels(i + 1));
-    }
+    : casterPixels(MakePixelShader(CasterPixels))
+    , roomPixels(MakePixelShader(RoomPixels))
+    , roomShader(MakeVertexShader(RoomShader)) {
     for (int bones = 0; bones <= MostBones; ++bones)
         casterShaders[static_cast<std::size_t>(bones)] = MakeVertexShader(CasterShader(bones));
 }
 
-LightProjector::~LightProjector() { ReleaseRenderTargets(targets); }
+// ---- The people
 
-void LightProjector::DrawCaster(const Caster& caster, const N5mMatrix& frame, DWORD channel) const {
+void LightProjector::DrawCasters(std::span<const Caster> casters) {
+    constexpr double longest = 1 / 25.0; // seconds that a picture of somebody is good for
+    shadows.resize(casters.size());
+    next = casters.empty() ? 0 : (next + 1) % casters.size();
+    const double now = ClockSeconds();
+    std::vector<std::size_t> due;
+    for (std::size_t i = 0; i < casters.size(); ++i) {
+        Shadow& shadow = shadows[i];
+        const N5mMatrix frame = LookFromLamp(casters[i]);
+        if (!shadow.picture)
+            shadow.picture.reset(AcquireRenderTargets(Size, Size, TextureA8R8G8B8, 1, 0));
+        if (!shadow.picture || (i != next && shadow.caster == &casters[i].node && shadow.frame == frame &&
+                                now - shadow.drawn < longest))
+            continue;
+        shadow.caster = &casters[i].node;
+        shadow.frame = frame;
+        shadow.drawn = now;
+        due.push_back(i);
+    }
+    if (due.empty())
+        return;
+    const KeptStates kept;
     IDirect3DDevice9& device = *DevGetDevice();
-    device.SetRenderState(D3DRS_COLORWRITEENABLE, 1u << channel);
+    device.SetRenderState(D3DRS_FOGENABLE, 0);
+    device.SetRenderState(D3DRS_ALPHATESTENABLE, 0);
+    device.SetRenderState(D3DRS_ALPHABLENDENABLE, 1);
+    device.SetRenderState(D3DRS_BLENDOP, D3DBLENDOP_MIN);
+    device.SetRenderState(D3DRS_SRCBLEND, D3DBLEND_ONE);
+    device.SetRenderState(D3DRS_DESTBLEND, D3DBLEND_ONE);
+    DevSetDepthTest(0);
+    DevSetRenderState(StateCull, D3DCULL_NONE);
+    for (const std::size_t i : due)
+        DrawCaster(casters[i], shadows[i]);
+}
+
+void LightProjector::DrawCaster(const Caster& caster, const Shadow& shadow) const {
+    const RenderTargetScope scope(*shadow.picture->Own(0));
+    DevClear(ClearTarget, 0xFFFFFFFF);
     const DrawCallback draw = [&](N5tNode& node, int code, int) {
         if (code != 2)
             return int(code == 0);
-        SetColumns(0, DevExpandMatrix(GetWorld() * frame), 3);
-        device.SetVertexShader(casterShaders[static_cast<std::size_t>(CountBones(node))].Get());
-        device.SetPixelShader(casterPixels.Get());
+        SetColumns(0, DevExpandMatrix(GetWorld() * shadow.frame), 3);
+        DevGetDevice()->SetVertexShader(casterShaders[static_cast<std::size_t>(CountBones(node))].Get());
+        DevGetDevice()->SetPixelShader(casterPixels.Get());
         return 0;
     };
     const PixelScope pixels(ShadowPixelWidth(caster.radius, Size));
@@ -179,60 +192,64 @@ void LightProjector::DrawCaster(const Caster& caster, const N5mMatrix& frame, DW
     DevPopWorldMatrix();
 }
 
-void LightProjector::Darken(std::span<const N5mMatrix> frames, float reach,
-                            const std::function<void(const DrawCallback&)>& drawRoom) const {
+// ---- The room
+
+const LightProjector::Part& LightProjector::Shadow::FindPart(const N5tIndexedObject& mesh,
+                                                             const N5mMatrix& place) {
+    const N5mMatrix fromMesh = place * frame;
+    const auto [entry, isNew] = parts.try_emplace(&mesh);
+    Part& part = entry->second;
+    if (isNew || part.frame != fromMesh) {
+        const std::vector<std::uint16_t> indices = FindTriangles(mesh.mesh, fromMesh);
+        part.frame = fromMesh;
+        part.triangles = static_cast<UINT>(indices.size() / 3);
+        part.indices = indices.empty() ? IndexBufferHolder() : MakeIndexBuffer(indices);
+    }
+    return part;
+}
+
+// For what stands there.
+void LightProjector::Use(const Shadow& shadow, const N5mMatrix& place, const D3DMATRIX& camera) const {
+    D3DMATRIX toScreen = DevExpandMatrix(place);
+    D3DXMatrixMultiply(&toScreen, &toScreen, &camera);
+    SetColumns(0, toScreen, 4);
+    SetColumns(4, DevExpandMatrix(place * ReadPicture(shadow.frame)), 3);
+    DevSetTexture(shadow.picture->Own(0), 0);
+    DevGetDevice()->SetVertexShader(roomShader.Get());
+    DevGetDevice()->SetPixelShader(roomPixels.Get());
+}
+
+void LightProjector::Darken(const std::function<void(const DrawCallback&)>& drawRoom) {
+    std::erase_if(shadows, [](const Shadow& shadow) { return !shadow.picture; });
+    if (shadows.empty())
+        return;
+    const KeptStates kept;
     IDirect3DDevice9& device = *DevGetDevice();
-    device.SetRenderState(D3DRS_COLORWRITEENABLE, 0xF);
+    device.SetRenderState(D3DRS_FOGENABLE, 0);
+    device.SetRenderState(D3DRS_ALPHATESTENABLE, 0);
+    device.SetRenderState(D3DRS_ALPHABLENDENABLE, 1);
     device.SetRenderState(D3DRS_BLENDOP, D3DBLENDOP_ADD);
-    device.SetRenderState(D3DRS_SRCBLEND, D3DBLEND_SRCALPHA);
+    device.SetRenderState(D3DRS_SRCBLEND, D3DBLEND_ZERO);
     device.SetRenderState(D3DRS_DESTBLEND, D3DBLEND_INVSRCALPHA);
     DevSetDepthTest(1);
     device.SetRenderState(D3DRS_ZWRITEENABLE, 0);
-    const auto count = static_cast<unsigned>(frames.size());
-    SetPictureFilter(D3DTEXF_LINEAR, count);
-    for (unsigned i = 0; i < count; ++i)
-        DevSetTexture(targets->Shared(0), i);
-    // Each pixel costs as many textures as there are casters.
+    DevSetRenderState(StateCull, D3DCULL_NONE);
+    SetPictureFilter(D3DTEXF_LINEAR, 1);
     const D3DMATRIX camera = GetCamera();
-    ClipToShadows(frames, reach, camera);
-    drawRoom([&](N5tNode&, int code, int) {
-        if (code != 2)
-            return int(code == 0);
-        const N5mMatrix world = GetWorld();
-        D3DMATRIX toScreen = DevExpandMatrix(world);
-        D3DXMatrixMultiply(&toScreen, &toScreen, &camera);
-        SetColumns(0, toScreen, 4);
-        for (unsigned i = 0; i < count; ++i)
-            SetColumns(4 + 4 * i, DevExpandMatrix(world * ReadPicture(frames[i])), 4);
-        device.SetVertexShader(roomShaders[count - 1].Get());
-        device.SetPixelShader(roomPixels[count - 1].Get());
+    drawRoom([&](N5tNode& node, int code, int pass) {
+        const N5tIndexedObject* const mesh = FindMeshOfParts(node);
+        if (code == 0)
+            return mesh ? 0 : static_cast<int>(shadows.size());
+        const N5mMatrix place = GetWorld();
+        if (code == 2)
+            Use(shadows[static_cast<std::size_t>(pass)], place, camera);
+        else if (mesh)
+            for (Shadow& shadow : shadows)
+                if (const Part& part = shadow.FindPart(*mesh, place); part.triangles > 0) {
+                    Use(shadow, place, camera);
+                    DevSetIndexBuffer(part.indices.get());
+                    DevDrawIndexed(D3DPT_TRIANGLELIST, 0, mesh->mesh.vertexCount, 0, part.triangles);
+                }
         return 0;
     });
-}
-
-void LightProjector::Render(std::span<const Caster> casters, float reach,
-                            const std::function<void(const DrawCallback&)>& drawRoom) {
-    for (; targets && !casters.empty(); casters = casters.subspan(std::min(casters.size(), Channels))) {
-        const KeptStates kept;
-        IDirect3DDevice9& device = *DevGetDevice();
-        std::array<N5mMatrix, Channels> frames;
-        const std::size_t count = std::min(casters.size(), Channels);
-        device.SetRenderState(D3DRS_FOGENABLE, 0);
-        device.SetRenderState(D3DRS_ALPHATESTENABLE, 0);
-        device.SetRenderState(D3DRS_ALPHABLENDENABLE, 1);
-        {
-            const RenderTargetScope scope(*targets->Shared(0));
-            DevClear(ClearTarget, 0xFFFFFFFF);
-            DevSetDepthTest(0);
-            device.SetRenderState(D3DRS_BLENDOP, D3DBLENDOP_MIN);
-            device.SetRenderState(D3DRS_SRCBLEND, D3DBLEND_ONE);
-            device.SetRenderState(D3DRS_DESTBLEND, D3DBLEND_ONE);
-            DevSetRenderState(StateCull, D3DCULL_NONE);
-            for (std::size_t i = 0; i < count; ++i) {
-                frames[i] = LookFromLamp(casters[i]);
-                DrawCaster(casters[i], frames[i], static_cast<DWORD>(i));
-            }
-        }
-        Darken(std::span(frames).first(count), reach, drawRoom);
-    }
 }

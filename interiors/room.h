@@ -92,6 +92,7 @@ private:
     void ReadRoomData(const N5cHandle& data);
     void PostRoomEvent(const char* type) const;
     void DrawRoom();
+    void PrepareShadows();
     void DrawShadows();
     void DrawFocusAndBloom();
     DWORD Pick(); // gives the number of what is under the cursor, or 0

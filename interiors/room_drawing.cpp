@@ -91,6 +91,7 @@ void InteriorRoom::DrawRoom() {
     DevSetTransform(TransformProjection, GetProjection(), 1);
     DevSetTransform(TransformWorld, {});
     DevSetDepthTest(1);
+    PrepareShadows();
     lights.Apply(view);
     DrawScene(DrawWithCallback, &OpaqueMaterialCallback);
     if (!IsHidden())
@@ -106,13 +107,17 @@ void InteriorRoom::DrawRoom() {
     DrawFocusAndBloom();
 }
 
+void InteriorRoom::PrepareShadows() {
+    const bool hasAny = !IsHidden() && !film.PlacesPeople() && game.details.IsEnabled(Details::ObjectShadows);
+    shadows.DrawCasters(hasAny ? people.GetCasters() : std::vector<LightProjector::Caster>());
+}
+
 void InteriorRoom::DrawShadows() {
     if (film.PlacesPeople())
         return;
     if (!game.details.IsEnabled(Details::ObjectShadows))
         return people.DrawSpots();
-    shadows.Render(people.GetCasters(), scene.firstRoot ? 2 * scene.firstRoot->radius : 0,
-                   [this](const DrawCallback& darken) { DrawScene(DrawWithCallback, &darken); });
+    shadows.Darken([this](const DrawCallback& darken) { DrawScene(DrawWithCallback, &darken); });
 }
 
 void InteriorRoom::DrawFocusAndBloom() {

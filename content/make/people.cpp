@@ -536,7 +536,7 @@ void WriteMesh(ModelWriter& file, const char* name, const std::string& texture, 
         {"FLOAT3", "POSITION", 12},   {"FLOAT3", "NORMAL", 12},   {"FLOAT2", "TEXCOORD", 8},
         {"FLOAT3", "TANGENT", 12},    {"FLOAT3", "BINORMAL", 12}, {"FLOAT3", "BLENDWEIGHT", 12},
         {"UBYTE4", "BLENDINDICES", 4}};
-    file.Open(ChunkOf(mesh), name, N5mVector{0, 0, 0.9f}, 1.0f, "SKINDF", flags, plain, plain);
+    file.Open(ChunkOf(mesh), name, N5mVector{0, 0, 0.9f}, 1.0f, "SKINDF_S1", flags, plain, plain);
     file.Add(1, texture, static_cast<int>(std::size(elements)));
     std::int16_t offset = 0;
     for (const auto& [type, usage, size] : elements) {

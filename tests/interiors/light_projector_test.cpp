@@ -22,7 +22,7 @@ N5mMatrix At(const N5mVector& place) { return N5mMatrix().Translation(place); }
 
 } // namespace
 
-// The room is darkened only in a box round all shadows, which must not cut off their ends.
+// Only those parts of the room are darkened that a shadow may reach, which must not cut off its end.
 TEST_F(LightProjection, ShadowsOfLampsThatShineDifferentWaysAreWhole) {
     UseGameEffects();
     N5tScene scenes[2];
@@ -40,8 +40,8 @@ TEST_F(LightProjection, ShadowsOfLampsThatShineDifferentWaysAreWhole) {
     DevSetTransform(TransformView, {});
     DevSetTransform(TransformProjection, N5mMatrix::PerspectiveFov(projection, 1.5707963, 1, 1, 100), 1);
     DevSetRenderState(StateCull, D3DCULL_NONE);
-    constexpr float reach = 3; // the wall is two metres behind them
-    projector.Render(casters, reach, [&](const DrawCallback& darken) {
+    projector.DrawCasters(casters);
+    projector.Darken([&](const DrawCallback& darken) {
         for (const float x : {-4.0f, 4.0f}) {
             DevPushWorldMatrix(At({x, 0, 10}), 0);
             wall->Draw(DrawWithCallback | DrawUnculled, &darken);
