@@ -104,27 +104,30 @@ float N5fFont::GetHeight() const {
 // ---- Drawing
 
 void N5fFont::DrawText(float x, float y, DWORD colour, std::string_view text, float z) {
+    AddText(letters, 0, x, y, colour, text, z);
+}
+
+// The pictures begin so many texels to the left of the letters, and above them.
+void N5fFont::AddText(const Pictures& pictures, float edge, float x, float y, DWORD colour,
+                      std::string_view text, float z) {
     if (!texture)
         return;
     const ScreenSize screen = GetScreenSize();
-    const float atlasWidth = static_cast<float>(width) * zoom,
-                atlasHeight = static_cast<float>(height) * zoom;
     // The middle of a pixel has whole numbers: half a pixel less puts each texel on one.
-    const float start = WholePixel(screen.width * x) - spacing * zoom - 0.5f;
-    float left = start, top = WholePixel(screen.height * y) - 0.5f;
+    const float start = WholePixel(screen.width * x) - (spacing + edge) * zoom - 0.5f;
+    float left = start, top = WholePixel(screen.height * y) - edge * zoom - 0.5f;
     filter = zoom == 1 ? D3DTEXF_POINT : D3DTEXF_LINEAR;
     for (const char letter : text) {
         const Glyph& glyph = GetGlyph(letter);
         if (letter == '\n') {
             left = start;
-            top += GetGlyph(' ').Height() * atlasHeight;
+            top += GetGlyph(' ').Height() * static_cast<float>(height) * zoom;
         }
         if (IsControl(letter))
             continue;
-        const float glyphWidth = glyph.Width() * atlasWidth;
         if (letter != ' ')
-            AddGlyph(glyph, left, top, left + glyphWidth, top + glyph.Height() * atlasHeight, z, colour);
-        left += glyphWidth - 2 * spacing * zoom;
+            AddPicture(pictures[static_cast<unsigned char>(letter)], left, top, zoom, zoom, z, colour);
+        left += (glyph.Width() * static_cast<float>(width) - 2 * spacing) * zoom;
     }
     EndText();
 }
@@ -148,19 +151,31 @@ void N5fFont::DrawTextScaled(float x, float y, float lineHeight, DWORD colour, s
             continue;
         const float glyphWidth = glyphHeight * glyph.Width() / glyph.Height();
         if (letter != ' ')
-            AddGlyph(glyph, left, top, left + glyphWidth, top + glyphHeight, z, colour);
+            AddPicture(letters[static_cast<unsigned char>(letter)], left, top,
+                       glyphWidth / (glyph.Width() * static_cast<float>(width)),
+                       glyphHeight / (glyph.Height() * static_cast<float>(height)), z, colour);
         left += glyphWidth - 2 * spacing;
     }
     EndText();
 }
 
-void N5fFont::AddGlyph(const Glyph& glyph, float left, float top, float right, float bottom, float z,
-                       DWORD colour) {
+void N5fFont::AddPicture(const Picture& picture, float left, float top, float texelWidth, float texelHeight,
+                         float z, DWORD colour) {
+    const auto& [cell, ink] = picture;
+    if (picture.IsClear())
+        return;
+    const float soft = filter == D3DTEXF_POINT ? 0 : 1; // texels that filters mix with their neighbours
+    const Area shown{std::max(ink.left - soft, cell.left), std::max(ink.top - soft, cell.top),
+                     std::min(ink.right + soft, cell.right), std::min(ink.bottom + soft, cell.bottom)};
     const D3DCOLOR deviceColour = DevToD3DColor(colour);
-    const Vertex leftTop = {left, top, z, deviceColour, glyph.left, glyph.top},
-                 rightTop = {right, top, z, deviceColour, glyph.right, glyph.top},
-                 leftBottom = {left, bottom, z, deviceColour, glyph.left, glyph.bottom},
-                 rightBottom = {right, bottom, z, deviceColour, glyph.right, glyph.bottom};
+    const auto corner = [&](float x, float y) {
+        return Vertex{
+            left + (x - cell.left) * texelWidth, top + (y - cell.top) * texelHeight, z, deviceColour,
+            x / static_cast<float>(width),       y / static_cast<float>(rows)};
+    };
+    const Vertex leftTop = corner(shown.left, shown.top), rightTop = corner(shown.right, shown.top),
+                 leftBottom = corner(shown.left, shown.bottom),
+                 rightBottom = corner(shown.right, shown.bottom);
     for (const Vertex& vertex : {leftBottom, rightBottom, leftTop, rightTop, leftTop, rightBottom})
         queue[queued++] = vertex;
     if (queued == queue.size())
@@ -202,6 +217,11 @@ void N5fFont::DrawQueue() {
 // In pixels, for lines of so many.
 static float GetShadowDepth(float lineHeight) { return std::max(std::round(lineHeight / 16), 1.0f); }
 
+void N5fDropShadowFont::SurroundWithShadow() {
+    surrounds = true;
+    SurroundLetters(GetShadowDepth(GetHeight() * GetScreenSize().height));
+}
+
 void N5fDropShadowFont::DrawText(float x, float y, DWORD colour, std::string_view text, float z) {
     // The shadow goes where the letters would be, and they half a pixel before that, which is then cut to a
     // whole one.
@@ -211,16 +231,11 @@ void N5fDropShadowFont::DrawText(float x, float y, DWORD colour, std::string_vie
     if (top < 0)
         return;
     const float depth = GetShadowDepth(GetHeight() * screen.height);
-    const auto drawShadow = [&](float right, float down) {
-        N5fFont::DrawText(left + right * depth / screen.width, top + down * depth / screen.height,
-                          ShadowFor(colour), text, z);
-    };
-    if (surrounds) {
-        drawShadow(-1, -1);
-        drawShadow(1, -1);
-        drawShadow(-1, 1);
-    }
-    drawShadow(1, 1);
+    if (surrounds)
+        DrawSurroundings(left, top, depth, ShadowFor(colour), text, z);
+    else
+        N5fFont::DrawText(left + depth / screen.width, top + depth / screen.height, ShadowFor(colour), text,
+                          z);
     N5fFont::DrawText(left, top, colour, text, z);
 }
 

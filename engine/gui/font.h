@@ -5,6 +5,7 @@
 
 #include <array>
 #include <string_view>
+#include <vector>
 
 // A bitmap font: 256 letters in one texture.
 //
@@ -52,6 +53,12 @@ public:
     };
     static ScreenSize GetScreenSize(); // of what is drawn into
 
+protected:
+    // What four copies of each letter leave that stand so many pixels further along and across: one picture.
+    // Drawn where DrawText draws the letters. Making the pictures takes some milliseconds.
+    void DrawSurroundings(float x, float y, float depth, DWORD colour, std::string_view text, float z);
+    void SurroundLetters(float depth); // does nothing when they are
+
 private:
     struct Glyph {
         float top = 0, bottom = 0, left = 0, right = 0; // parts of the atlas
@@ -59,6 +66,15 @@ private:
         float Width() const { return right - left; }
         float Height() const { return bottom - top; }
     };
+    struct Area {
+        float left = 0, top = 0, right = 0, bottom = 0; // texels
+    };
+    struct Picture {
+        Area cell, ink; // whatever isn't ink is clear, and isn't drawn
+
+        bool IsClear() const { return ink.left >= ink.right; }
+    };
+    using Pictures = std::array<Picture, 256>;
     struct Vertex {
         float x, y, z;
         D3DCOLOR colour;
@@ -68,16 +84,25 @@ private:
 
     const Glyph& GetGlyph(char letter) const { return glyphs[static_cast<unsigned char>(letter)]; }
     bool Read(File& file);
-    bool ReadTexels(std::string_view texels, DWORD format);
-    void AddGlyph(const Glyph& glyph, float left, float top, float right, float bottom, float z,
-                  DWORD colour); // in pixels
+    Picture FindInk(const std::vector<D3DCOLOR>& texels, const Area& cell) const;
+    bool MakeTexture(const std::vector<D3DCOLOR>& texels);
+    std::vector<D3DCOLOR> ReadLetters() const;
+    void AddText(const Pictures& pictures, float edge, float x, float y, DWORD colour, std::string_view text,
+                 float z);
+    // The corner of its cell and the size of a texel, in pixels.
+    void AddPicture(const Picture& picture, float left, float top, float texelWidth, float texelHeight,
+                    float z, DWORD colour);
     void EndText();
     void DrawQueue();
 
     IDirect3DTexture9* texture = nullptr;
     std::array<Glyph, 256> glyphs;
-    UINT width = 0, height = 0; // of the atlas, in texels
-    float spacing = 0;          // texels on each side of a letter that its neighbours may cover
+    Pictures letters, surroundings;
+    float surroundingDistance = 0; // of each copy, in texels; 0: there are none yet
+    float surroundingEdge = 0;     // texels on each side of a letter
+    UINT width = 0, height = 0;    // of the atlas, in texels
+    UINT rows = 0;                 // of the texture: surroundings lie below the atlas
+    float spacing = 0;             // texels on each side of a letter that its neighbours may cover
     float zoom = 1;
 
     IDirect3DVertexBuffer9* buffer = nullptr;
@@ -92,7 +117,7 @@ private:
 class N5fDropShadowFont : public N5fFont {
 public:
     void SetShadowColor(DWORD colour) { shadow = colour; } // the alpha is that of each text
-    void SurroundWithShadow() { surrounds = true; }
+    void SurroundWithShadow();
     void DrawText(float x, float y, DWORD colour, std::string_view text, float z = 0) override;
     void DrawTextScaled(float x, float y, float height, DWORD colour, std::string_view text,
                         float z = 0) override;

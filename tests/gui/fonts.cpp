@@ -116,6 +116,27 @@ TEST_F(Fonts, ShadowsLieOnePixelToTheRightAndBelow) {
     EXPECT_TRUE(Shown() == Letters({}));
 }
 
+TEST_F(Fonts, SurroundingsAreLikeFourCopies) {
+    const std::string_view text = "ab\nc";
+    const DWORD black = DevMakeColor(0, 0, 0, 255);
+    DevClear(ClearTarget, 0x808080);
+    for (const auto& [right, down] : {std::pair{-1, -1}, {1, -1}, {-1, 1}, {1, 1}})
+        font.DrawText(float(30 + right) / 64, float(20 + down) / 64, black, text);
+    font.DrawText(30.0f / 64, 20.0f / 64, white, text);
+    const Picture copies = Read();
+
+    N5fDropShadowFont surrounded;
+    ASSERT_EQ(BlockFont::Load(surrounded), S_OK);
+    surrounded.SetShadowColor(black);
+    surrounded.SurroundWithShadow();
+    DevClear(ClearTarget, 0x808080);
+    surrounded.DrawText(31.0f / 64, 21.0f / 64, white, text); // half a pixel before that, cut to a whole one
+    const Picture once = Read();
+    for (UINT y = 0; y < Height; ++y)
+        for (UINT x = 0; x < Width; ++x)
+            ASSERT_NEAR(once.At(x, y) & 255, copies.At(x, y) & 255, 3) << x << ", " << y;
+}
+
 TEST_F(Fonts, DamagedFilesDoNoHarm) {
     const std::string valid = BlockFont::File(1);
     EXPECT_EQ(font.Load({"missing.fnt", "rb"}), E_FAIL);
