@@ -1,6 +1,8 @@
 #include "platform/graphics/prelude.h"
 
 #include <algorithm>
+#include <regex>
+#include <utility>
 
 namespace graphics {
 namespace {
@@ -117,6 +119,50 @@ std::string Samplers(const PixelVariant& variant, std::uint32_t samplers) {
     return text;
 }
 
+std::string Brought(unsigned index) { return "brought[" + std::to_string(index) + "]"; }
+
+// How a member of a block is read from the constants that begin there, and how many it takes. None for what
+// shaders hardly ever have.
+std::pair<std::string, unsigned> ReadMember(const std::string& type, bool inRows, unsigned first) {
+    if (type == "mat4" && inRows)
+        return {"transpose(mat4(" + Brought(first) + ", " + Brought(first + 1) + ", " + Brought(first + 2) +
+                    ", " + Brought(first + 3) + "))",
+                4};
+    const char* parts = type == "float"  ? ".x"
+                        : type == "vec2" ? ".xy"
+                        : type == "vec3" ? ".xyz"
+                        : type == "vec4" ? ""
+                                         : nullptr;
+    return parts ? std::pair{Brought(first) + parts, 1u} : std::pair{std::string(), 0u};
+}
+
+// Shaders from high-level source have a block with names of its own. Each member begins a constant.
+void BringBlock(std::string& text) {
+    static const std::regex block(
+        R"(layout\(binding = 1, std140\) uniform (PixelGlobals)\s*\{([^}]*)\} globals;)"),
+        member(R"((?:layout\(([^)]*)\) )?(\w+) (\w+(?:\[\d+\])?);)"), offset(R"(offset = (\d+))");
+    std::smatch found;
+    if (!std::regex_search(text, found, block))
+        return;
+    std::string members, values;
+    unsigned next = 0;
+    const std::string all = found[2];
+    for (std::sregex_iterator each(all.begin(), all.end(), member), end; each != end; ++each) {
+        const std::string layout = (*each)[1], type = (*each)[2], name = (*each)[3];
+        if (std::smatch bytes; std::regex_search(layout, bytes, offset))
+            next = unsigned(std::stoul(bytes[1])) / sizeof(Vector4);
+        const auto [value, size] = ReadMember(type, layout.find("row_major") != layout.npos, next);
+        next += size;
+        if (size == 0 || next > broughtConstants || name.ends_with(']'))
+            return;
+        members += type + " " + name + "; ";
+        values += (values.empty() ? "" : ", ") + value;
+    }
+    text.replace(std::size_t(found.position()), std::size_t(found.length()),
+                 "struct PixelGlobals { " + members + "};\nPixelGlobals globals = PixelGlobals(" + values +
+                     ");");
+}
+
 } // namespace
 
 std::string VertexPrelude(const VertexVariant& variant) {
@@ -154,9 +200,9 @@ std::string PixelText(const PixelVariant& variant, const PixelStageSource& sourc
     std::string text = source.text;
     if (!variant.isBrought)
         return text;
+    BringBlock(text);
     for (unsigned i = 0; i < std::min<unsigned>(source.constants, broughtConstants); ++i) {
-        const std::string from = "pixelConstants[" + std::to_string(i) + "]",
-                          to = "brought[" + std::to_string(i) + "]";
+        const std::string from = "pixelConstants[" + std::to_string(i) + "]", to = Brought(i);
         for (std::size_t at = 0; (at = text.find(from, at)) != std::string::npos; at += to.size())
             text.replace(at, from.size(), to);
     }

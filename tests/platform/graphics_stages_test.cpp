@@ -121,6 +121,22 @@ TEST(GraphicsStages, PixelsReadAllTheirConstants) {
     canvas->SetPixelShaderConstantF(15, none, 1);
     canvas.Draw(SpaceVertex::format, SpaceQuad(white));
     EXPECT_EQ(canvas.At(8, 8), 0x00FFFFu);
+
+    const auto named = PixelProgram(canvas, R"(
+float4x4 columns : register(c0);
+float one : register(c4);
+float2 two : register(c5);
+float3 three : register(c6);
+float4 four : register(c7);
+float4 main() : COLOR {
+    return float4(mul(float4(0, 1, 0, 0), columns).x, one * two.y, three.z * four.w, 1);
+}
+)");
+    const float constants[8][4] = {{0, 1, 0, 0}, {}, {}, {}, {1}, {0, 1}, {0, 0, 1}, {0, 0, 0, 1}};
+    canvas->SetPixelShader(named.Get());
+    canvas->SetPixelShaderConstantF(0, constants[0], 8);
+    canvas.Draw(SpaceVertex::format, SpaceQuad(white));
+    EXPECT_EQ(canvas.At(8, 8), 0xFFFFFFu);
 }
 
 TEST(GraphicsStages, MissingTexturesAndColoursHaveTheirValue) {
