@@ -19,9 +19,18 @@ bool TakesBlueGreenRed(const SDL_Surface* surface) {
                        surface->format->format == SDL_PIXELFORMAT_ARGB8888);
 }
 
-void TurnRound(const std::uint32_t* from, std::uint32_t* to, int pixels) {
-    for (int i = 0; i < pixels; ++i)
-        to[i] = (from[i] & 0xFF00) | (from[i] & 0xFF) << 16 | (from[i] >> 16 & 0xFF) | 0xFF000000;
+// In blocks, which compilers turn at once.
+void TurnRound(const std::uint32_t* __restrict from, std::uint32_t* __restrict to, int pixels) {
+    const auto turn = [](std::uint32_t pixel) {
+        return (pixel & 0xFF00) | (pixel & 0xFF) << 16 | (pixel >> 16 & 0xFF) | 0xFF000000;
+    };
+    constexpr int block = 16;
+    int done = 0;
+    for (; done + block <= pixels; done += block)
+        for (int i = 0; i < block; ++i)
+            to[done + i] = turn(from[done + i]);
+    for (; done < pixels; ++done)
+        to[done] = turn(from[done]);
 }
 
 } // namespace
