@@ -23,6 +23,18 @@ void ScreenRegion::Add(const N5mVector& point, const D3DMATRIX& toScreen) {
     bottom = std::min(bottom, y), top = std::max(top, y);
 }
 
+std::optional<RECT> ScreenRegion::GetPixels(UINT width, UINT height, LONG more) const {
+    const auto pixel = [](float place, UINT size) {
+        return static_cast<LONG>((std::clamp(place, -1.0f, 1.0f) + 1) / 2 * static_cast<float>(size));
+    };
+    const RECT pixels{std::max(pixel(left, width) - more, LONG{0}),
+                      std::max(pixel(-top, height) - more, LONG{0}),
+                      std::min(pixel(right, width) + more, static_cast<LONG>(width)),
+                      std::min(pixel(-bottom, height) + more, static_cast<LONG>(height))};
+    return isBefore && pixels.left < pixels.right && pixels.top < pixels.bottom ? std::optional(pixels)
+                                                                                : std::nullopt;
+}
+
 void ScreenRegion::Clip() const {
     IDirect3DDevice9& device = *DevGetDevice();
     const float planes[][4] = {{1, 0, 0, -left}, {-1, 0, 0, right}, {0, 1, 0, -bottom}, {0, -1, 0, top}};

@@ -1,3 +1,4 @@
+#include "effects/screen_region.h"
 #include "effects/smoke_veil.h"
 #include "engine/render/device_objects.h"
 #include "engine/render/render_target_scope.h"
@@ -12,6 +13,7 @@
 #include "universe/light_groups.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <sstream>
 #include <utility>
@@ -29,6 +31,7 @@ enum FirstRegister : UINT { Matrix = 0, FadeRegister = 8, EffectRegister = 9, Po
 enum State : UINT { Before, Now };
 constexpr float Step = 0.1f; // by which a state changes in a frame
 constexpr float Gone = -2;   // at once
+constexpr DWORD DotSize = 5; // pixels
 
 struct Effect {
     float halfWidth = 0, halfHeight = 0;
@@ -156,7 +159,7 @@ public:
             for (const auto& group : groups)
                 if (HasDots(*group)) {
                     AccumulateGroup(*group);
-                    hasNewLamps = true;
+                    AddLamps(*group);
                 }
         TestFlashes(projection);
         ShaderPair::Unbind();
@@ -167,8 +170,11 @@ public:
         const bool isWholeFrame = isTested;
         isFinishedAgain = std::exchange(isFinished, true);
         Accumulate(projection);
-        if (isWholeFrame && std::exchange(hasNewLamps, false))
-            CopyTexture(*states->Own(Now), *states->Own(Before));
+        if (!isWholeFrame)
+            return;
+        const auto& [width, height] = std::pair{states->entry->width, states->entry->height};
+        if (const auto part = std::exchange(newLamps, {}).GetPixels(width, height, DotSize))
+            CopyTexture(*states->Own(Now), *states->Own(Before), &*part);
     }
 
     void Render(const N5mMatrix& view, const N5mMatrix& projection, float brightness) override {
@@ -318,6 +324,17 @@ private:
                std::ranges::any_of(groups, [](const auto& group) { return HasDots(*group); });
     }
 
+    void AddLamps(const LightGroup& group) {
+        const auto& [x, y, z, w] = group.matrix;
+        const D3DMATRIX toScreen{{{x[0], y[0], z[0], w[0], x[1], y[1], z[1], w[1], x[2], y[2], z[2], w[2],
+                                   x[3], y[3], z[3], w[3]}}};
+        for (unsigned i = 0; i < group.active; ++i) {
+            const Register& lamp = group.Points()[i];
+            if (IsInPicture(group.matrix.data(), {lamp[0], lamp[1], lamp[2], 1}))
+                newLamps.Add({lamp[0], lamp[1], lamp[2]}, toScreen);
+        }
+    }
+
     // Those that were tested before may only be hidden by now.
     void TestFlashes(N5mMatrix projection) {
         if (flares.empty())
@@ -352,8 +369,7 @@ private:
         device.Render(D3DRS_FOGENABLE, 0);
         device.Render(D3DRS_POINTSPRITEENABLE, 0);
         device.Render(D3DRS_POINTSCALEENABLE, 0);
-        constexpr DWORD five = 0x40A00000; // pixels, as a float
-        device.Render(D3DRS_POINTSIZE, five);
+        device.Render(D3DRS_POINTSIZE, std::bit_cast<DWORD>(float{DotSize}));
         device.Filter(0, D3DTEXF_POINT, D3DTEXF_NONE);
         device.Clamp(0);
     }
@@ -481,8 +497,8 @@ private:
     };
 
     std::unique_ptr<RenderTargetSet, ReleaseSet> states;
-    bool isTested = false;    // against some of this frame's depths
-    bool hasNewLamps = false; // which the copy lacks
+    bool isTested = false; // against some of this frame's depths
+    ScreenRegion newLamps; // which the copy lacks
     bool showsStars = false, isFinished = false, isFinishedAgain = false;
     std::array<Register, PointRegister> block{
         {{}, {}, {}, {}, {1, 0, -1, 2}, {0.00001f, 10, 3, 5}, {0.5f, -0.5f, 0, 256}}};

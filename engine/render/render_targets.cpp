@@ -136,11 +136,11 @@ void ReleaseRenderTargets(RenderTargetSet* set) { pool.Release(set); }
 UINT ReleaseAllRenderTargets() { return pool.ReleaseAll(); }
 UINT RecreateAllRenderTargets() { return pool.RecreateAll(); }
 
-void CopyTexture(IDirect3DTexture9& from, IDirect3DTexture9& to) {
+void CopyTexture(IDirect3DTexture9& from, IDirect3DTexture9& to, const RECT* part) {
     IDirect3DSurface9 *source = nullptr, *target = nullptr;
     from.GetSurfaceLevel(0, &source);
     to.GetSurfaceLevel(0, &target);
-    DevGetDevice()->StretchRect(source, nullptr, target, nullptr, D3DTEXF_POINT);
+    DevGetDevice()->StretchRect(source, part, target, part, D3DTEXF_POINT);
     source->Release();
     target->Release();
 }

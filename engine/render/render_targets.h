@@ -44,8 +44,8 @@ UINT ReleaseAllRenderTargets(); // both give the number of textures
 UINT RecreateAllRenderTargets();
 
 // Between two that are alike. Software renderers wait for everything before they read what has been drawn to
-// lately: what many draws read is a copy.
-void CopyTexture(IDirect3DTexture9& from, IDirect3DTexture9& to);
+// lately: what many draws read is a copy. Null: everything.
+void CopyTexture(IDirect3DTexture9& from, IDirect3DTexture9& to, const RECT* part = nullptr);
 
 CubeRenderTargetSet* AcquireCubeRenderTargets(UINT edgeLength, DWORD formatBit, UINT ownCount,
                                               UINT sharedCount);
