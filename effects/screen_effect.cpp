@@ -19,7 +19,7 @@ using graphics::Held;
 namespace {
 
 // The blurred picture is that much smaller: a full one would take most of a frame's time.
-constexpr UINT SmallReduction = 4;
+constexpr UINT SmallReduction = 8;
 
 // Textures to draw into that follow the size of the picture. Those of the size before are kept: saved games
 // have small pictures, and making large ones takes longer than a frame has time.
@@ -101,9 +101,8 @@ std::string BentPicture(bool aroundStraight) {
            "texld r1, r3, s1\n"
            "mad_sat r2, r2.z, c3.x, c3.y\n"
            "mul r0, r0, r2\n"
+           "mul r2, r2, r2\n" // the blurred light is squared
            "mul r1, r1, r2\n"
-           "mul r1, r1, r1\n"
-           "mul r1, r1, c0.a\n"
            "lrp r0, r1, c4, r0\n"
            "mov oC0, r0\n";
 }
@@ -142,7 +141,7 @@ private:
     void StopCapture();
     void Lay(IDirect3DTexture9& picture, float amount, bool distorted);
     bool KeepsPicture() const { return !isBent && bending.scale == 1 && bending.offset == 0; }
-    IDirect3DTexture9* Blur(IDirect3DTexture9* picture);
+    IDirect3DTexture9* Blur(IDirect3DTexture9* picture, float gain, bool isSquared);
     void ShowWithBloom(bool bends);
     void DrawOver(IDirect3DTexture9& blurred, IDirect3DPixelShader9* shader);
     void DrawBent(IDirect3DTexture9& blurred);
@@ -173,8 +172,6 @@ private:
                                                                     "def c1, 1, 1, 1, 1\n"
                                                                     "texld r0, t0, s0\n"
                                                                     "texld r1, t1, s1\n"
-                                                                    "mul r1, r1, r1\n"
-                                                                    "mul r1, r1, c0.a\n"
                                                                     "lrp r0, r1, c1, r0\n"
                                                                     "mov oC0, r0\n");
     // The same, bent as ScreenEffectEmbm does it.
@@ -197,7 +194,7 @@ private:
                                                                        "def c0, 0, 0, 1, 0\n"
                                                                        "mov r0, c0\n");
     DepthPass depthPass;
-    PictureTargets pictures{OwnCount, 0}, small{0, 2, SmallReduction};
+    PictureTargets pictures{OwnCount, 0}, small{0, 2, SmallReduction}, copied{0, 1, SmallReduction / 2};
     Held<IDirect3DSurface9> target; // while a capture is open
     EmbmParameters bending;
     bool isStraightened = false; // somewhere, since the distortion was cleared
@@ -344,28 +341,30 @@ const DrawCallback* PictureEffect::BeginDepthPass(float focus, float range) {
 }
 
 // Smaller, as long as nothing else blurs. Of no picture it blurs what is drawn to. Null without room for it.
-IDirect3DTexture9* PictureEffect::Blur(IDirect3DTexture9* picture) {
+IDirect3DTexture9* PictureEffect::Blur(IDirect3DTexture9* picture, float gain, bool isSquared) {
     small.Fit(GetPictureSize());
     if (!small)
         return nullptr;
     if (!picture) {
-        Stretch(*CurrentTarget(), small.Shared(0));
-        picture = &small.Shared(0);
+        copied.Fit(GetPictureSize());
+        if (!copied)
+            return nullptr;
+        picture = &copied.Shared(0);
+        Stretch(*CurrentTarget(), *picture);
     }
     DevSetDepthTest(0);
     DevSetRenderState(StateCull, D3DCULL_NONE);
     DevGetDevice()->SetRenderState(D3DRS_FOGENABLE, 0);
     DevGetDevice()->SetRenderState(D3DRS_ALPHABLENDENABLE, 0);
-    SetPictureFilter(D3DTEXF_LINEAR, 1);
     // Each texel is as wide as several of the full picture.
-    blur.Apply(quad, *picture, small.Shared(0), small.Shared(1), (2 * kernel + 2) / 3);
+    blur.Apply(quad, *picture, small.Shared(0), small.Shared(1), {(2 * kernel + 2) / 3, gain, isSquared});
     return &small.Shared(0);
 }
 
 void PictureEffect::ShowWithBloom(bool bends) {
     const KeptStates kept;
     const Held<IDirect3DSurface9> screen = CurrentTarget();
-    IDirect3DTexture9* const blurred = Blur(&pictures.Own(Result));
+    IDirect3DTexture9* const blurred = Blur(&pictures.Own(Result), strength, true);
     DevGetDevice()->SetRenderTarget(0, screen.Get());
     if (!blurred)
         return Stretch(pictures.Own(Result), *screen);
@@ -384,12 +383,11 @@ void PictureEffect::DrawBent(IDirect3DTexture9& blurred) {
                                 {t.y.x, t.y.y},
                                 {t.z.x, t.z.y}};
     constexpr float farthest = 0.125f; // of the picture
-    const float mixing[4][4] = {{0, 0, 0, strength},
-                                {bending.bem00 * farthest, bending.bem01 * farthest},
+    const float mixing[3][4] = {{bending.bem00 * farthest, bending.bem01 * farthest},
                                 {bending.bem10 * farthest, bending.bem11 * farthest},
                                 {bending.scale, bending.offset}};
     DevSetVertexShaderConstants(0, places[0], 4);
-    DevSetPixelShaderConstants(0, mixing[0], 4);
+    DevSetPixelShaderConstants(1, mixing[0], 3);
     SetPictureFilter(D3DTEXF_POINT, 3);
     SetPictureFilter(D3DTEXF_LINEAR, 2);
     DevSetTexture(&pictures.Own(Result), 0);
@@ -403,7 +401,7 @@ void PictureEffect::DrawBlur(int flags) {
         return;
     const KeptStates kept;
     const Held<IDirect3DSurface9> picture = CurrentTarget();
-    IDirect3DTexture9* const blurred = Blur(nullptr);
+    IDirect3DTexture9* const blurred = Blur(nullptr, 1, false);
     if (!blurred)
         return;
     DevGetDevice()->SetRenderTarget(0, picture.Get());

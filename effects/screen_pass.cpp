@@ -4,6 +4,7 @@
 #include "platform/shaders.h"
 
 #include <algorithm>
+#include <array>
 #include <numeric>
 #include <string>
 
@@ -72,40 +73,56 @@ DiagonalBlur::DiagonalBlur()
 
 IDirect3DTexture9* DiagonalBlur::Apply(const ScreenQuad& quad, IDirect3DTexture9& first,
                                        IDirect3DTexture9& second, int passes) const {
-    D3DSURFACE_DESC desc{};
-    first.GetLevelDesc(0, &desc);
-    const float u = 1.0f / float(desc.Width), v = 1.0f / float(desc.Height);
     IDirect3DTexture9 *source = &first, *target = &second;
     for (int pass = 1; pass <= passes; ++pass) {
         // The last one reads between the texels: a thin line would else shine on every other row only.
         const bool isLast = pass == passes;
-        const float distance = isLast ? float(pass) - 0.5f : float(pass), du = u * distance,
-                    dv = v * distance;
         SetPictureFilter(isLast ? D3DTEXF_LINEAR : D3DTEXF_POINT, 4);
-        const float middle[2] = {u / 2, v / 2}; // of a texel
-        const float offsets[4][4] = {{middle[0] - du, middle[1] - dv},
-                                     {middle[0] - du, middle[1] + dv},
-                                     {middle[0] + du, middle[1] + dv},
-                                     {middle[0] + du, middle[1] - dv}};
-        DevSetVertexShaderConstants(1, offsets[0], 4);
-        for (DWORD stage = 0; stage < 4; ++stage)
-            DevSetTexture(source, stage);
-        DrawInto(*target);
-        quad.Draw(vertexShader.Get(), pixelShader.Get());
+        Average(quad, *source, *target, isLast ? float(pass) - 0.5f : float(pass));
         std::swap(source, target);
     }
     return source;
+}
+
+void DiagonalBlur::Average(const ScreenQuad& quad, IDirect3DTexture9& from, IDirect3DTexture9& to,
+                           float texels) const {
+    D3DSURFACE_DESC desc{};
+    to.GetLevelDesc(0, &desc);
+    const float u = 1 / float(desc.Width), v = 1 / float(desc.Height), du = u * texels, dv = v * texels;
+    const float offsets[4][4] = {{u / 2 - du, v / 2 - dv},
+                                 {u / 2 - du, v / 2 + dv},
+                                 {u / 2 + du, v / 2 + dv},
+                                 {u / 2 + du, v / 2 - dv}};
+    DevSetVertexShaderConstants(1, offsets[0], 4);
+    for (DWORD stage = 0; stage < 4; ++stage)
+        DevSetTexture(&from, stage);
+    DrawInto(to);
+    quad.Draw(vertexShader.Get(), pixelShader.Get());
 }
 
 // ---- The round blur
 
 namespace {
 
-constexpr int Taps = 7; // two texels apart
-// What averages of four diagonal neighbours come to, of which the first two are next to the middle and the
-// others one further. They are the same along and across.
-constexpr int TapWeights[RoundBlur::Widest + 1][Taps] = {
+// Along and across, texel by texel.
+constexpr int TexelWeights[RoundBlur::Widest + 1][7] = {
     {1}, {1, 1}, {1, 2, 1}, {1, 2, 2, 2, 1}, {1, 2, 3, 4, 3, 2, 1}};
+constexpr int Taps = 4; // each way. A filter reads two texels at once
+
+struct Tap {
+    float place, weight; // in texels from the middle
+};
+std::array<Tap, Taps> FindTaps(int width) {
+    const auto& weights = TexelWeights[std::clamp(width, 0, RoundBlur::Widest)];
+    const auto count = std::size(weights) - std::size_t(std::ranges::count(weights, 0));
+    const int sum = std::accumulate(std::begin(weights), std::end(weights), 0);
+    std::array<Tap, Taps> taps{};
+    for (std::size_t i = 0; i < count; i += 2) {
+        const int next = i + 1 < count ? weights[i + 1] : 0, both = weights[i] + next;
+        taps[i / 2] = {float(i) - float(count - 1) / 2 + float(next) / float(both), float(both) / float(sum)};
+    }
+    return taps;
+}
 
 std::string RoundVertices() {
     std::string text = "vs_1_1\ndcl_position v0\ndcl_texcoord v1\nmov oPos, v0\n";
@@ -114,14 +131,22 @@ std::string RoundVertices() {
     return text;
 }
 
+// Each row in r2, all of them in r3. c4.x is what a colour is multiplied by, c4.y the same for its square.
 std::string RoundPixels() {
     std::string text = "ps_2_0\n";
-    for (int i = 0; i < Taps; ++i)
-        text += "texld r" + std::to_string(i) + ", t" + std::to_string(i) + ", s0\n";
-    text += "mul r0, r0, c0.x\n";
-    for (int i = 1; i < Taps; ++i)
-        text += "mad r0, r" + std::to_string(i) + ", c" + std::to_string(i) + ".x, r0\n";
-    return text + "mov oC0, r0\n";
+    for (int row = 0; row < Taps; ++row) {
+        const std::string down = std::to_string(row);
+        text += "mov r0.y, t" + down + ".y\n";
+        for (int column = 0; column < Taps; ++column) {
+            const std::string along = std::to_string(column);
+            text += "mov r0.x, t" + along + ".x\ntexld r1, r0, s0\n";
+            text += column == 0 ? "mul r2, r1, c0.x\n" : "mad r2, r1, c" + along + ".x, r2\n";
+        }
+        text += row == 0 ? "mul r3, r2, c0.x\n" : "mad r3, r2, c" + down + ".x, r3\n";
+    }
+    return text + "mad r0, r3, c4.y, c4.x\n"
+                  "mul r0, r0, r3\n"
+                  "mov oC0, r0\n";
 }
 
 } // namespace
@@ -131,30 +156,26 @@ RoundBlur::RoundBlur()
     , pixelShader(MakePixelShader(RoundPixels())) {}
 
 void RoundBlur::Apply(const ScreenQuad& quad, IDirect3DTexture9& picture, IDirect3DTexture9& texture,
-                      IDirect3DTexture9& between, int width) const {
-    const auto& weights = TapWeights[std::clamp(width, 0, Widest)];
-    const int sum = std::accumulate(std::begin(weights), std::end(weights), 0);
-    const auto count = Taps - std::count(std::begin(weights), std::end(weights), 0);
+                      IDirect3DTexture9& between, const Look& look) const {
+    SetPictureFilter(D3DTEXF_LINEAR, 4);
+    neighbours.Average(quad, picture, between, 0.25f);
+
     D3DSURFACE_DESC desc{};
     texture.GetLevelDesc(0, &desc);
-    const float u = 1.0f / float(desc.Width), v = 1.0f / float(desc.Height);
-    const auto pass = [&](IDirect3DTexture9& from, IDirect3DTexture9& to, float du, float dv) {
-        float places[Taps][4] = {}, shares[Taps][4];
-        for (int i = 0; i < Taps; ++i) {
-            const float distance = float(2 * i - (count - 1));
-            places[i][0] = u / 2 + distance * du;
-            places[i][1] = v / 2 + distance * dv;
-            std::fill_n(shares[i], 4, float(weights[i]) / float(sum));
-        }
-        DevSetVertexShaderConstants(0, places[0], Taps);
-        DevSetPixelShaderConstants(0, shares[0], Taps);
-        DevSetTexture(&from, 0);
-        DrawInto(to);
-        quad.Draw(vertexShader.Get(), pixelShader.Get());
-    };
-    pass(picture, between, u, 0);
-    SetPictureFilter(D3DTEXF_POINT, 1); // it reads the middles of texels: nothing lies between them
-    pass(between, texture, 0, v);
+    const float u = 1 / float(desc.Width), v = 1 / float(desc.Height);
+    float places[Taps][4] = {}, shares[Taps + 1][4] = {};
+    const std::array<Tap, Taps> taps = FindTaps(look.width);
+    for (std::size_t i = 0; i < taps.size(); ++i) {
+        places[i][0] = u * (0.5f + taps[i].place);
+        places[i][1] = v * (0.5f + taps[i].place);
+        shares[i][0] = taps[i].weight;
+    }
+    shares[Taps][look.isSquared ? 1 : 0] = look.gain;
+    DevSetVertexShaderConstants(0, places[0], Taps);
+    DevSetPixelShaderConstants(0, shares[0], Taps + 1);
+    DevSetTexture(&between, 0);
+    DrawInto(texture);
+    quad.Draw(vertexShader.Get(), pixelShader.Get());
 }
 
 void DrawInto(IDirect3DTexture9& texture) {

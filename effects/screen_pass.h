@@ -36,24 +36,35 @@ public:
     IDirect3DTexture9* Apply(const ScreenQuad& quad, IDirect3DTexture9& first, IDirect3DTexture9& second,
                              int passes) const;
 
+    // Of the places that are so many texels of the target from each of its middles. Covers the target.
+    void Average(const ScreenQuad& quad, IDirect3DTexture9& from, IDirect3DTexture9& to, float texels) const;
+
 private:
     graphics::Held<IDirect3DVertexShader9> vertexShader;
     graphics::Held<IDirect3DPixelShader9> pixelShader;
 };
 
-// A round blur in two passes, one along and one across: for small pictures that are drawn larger.
+// A round blur for pictures that are drawn larger. Two passes: a software renderer takes half a millisecond
+// for each, however small it is.
 class RoundBlur {
 public:
     static constexpr int Widest = 4;
 
     RoundBlur();
 
-    // The texture becomes the blurred picture, which may be larger, or the texture itself. The one in between
-    // is a render target like it. Changes states and what is drawn to.
+    // The texture becomes the blurred picture, which may be up to eight times larger. The one in between is a
+    // render target like it. Each colour is multiplied by the gain, and by itself if it's squared. Changes
+    // states and what is drawn to.
+    struct Look {
+        int width;
+        float gain = 1;
+        bool isSquared = false;
+    };
     void Apply(const ScreenQuad& quad, IDirect3DTexture9& picture, IDirect3DTexture9& texture,
-               IDirect3DTexture9& between, int width) const;
+               IDirect3DTexture9& between, const Look& look) const;
 
 private:
+    DiagonalBlur neighbours;
     graphics::Held<IDirect3DVertexShader9> vertexShader;
     graphics::Held<IDirect3DPixelShader9> pixelShader;
 };
