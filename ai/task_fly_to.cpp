@@ -113,6 +113,12 @@ float TaskFlyTo::GetOrbitalWay(float speed) const {
            GetShip().GetExtraEngine().spaceFactor;
 }
 
+// Metres that are left to the planetary engine. One that is broken would take minutes for them.
+float TaskFlyTo::GetPlanetaryWay(float whole) const {
+    constexpr float least = 0.1f;
+    return whole * std::max(GetShip().GetEngine(FwdPlanetary).powerFactor, least);
+}
+
 void TaskFlyTo::UseOrbital(bool forward, bool brake) {
     owner->RequestEngine(FwdOrbital, forward);
     owner->RequestEngine(RevOrbital, brake);
@@ -185,9 +191,9 @@ bool TaskFlyTo::SteerToPoint(const TVector<double>& target, const Arrival& arriv
     const bool enRoute = regime != Direct;
     const float limit = speedLimit < 0 ? (speed + 1) * 2 : speedLimit;
     const float stopping = GetOrbitalWay(std::max(arrival.speed, 0.0f));
-    const bool usesOrbital =
-        (enRoute && course.ahead > 0.9f) ||
-        (speed < limit && stopping + 5000 < course.clearance && orbital.GetThrustFraction() < 0.875f);
+    const bool usesOrbital = (enRoute && course.ahead > 0.9f) ||
+                             (speed < limit && stopping + GetPlanetaryWay(5000) < course.clearance &&
+                              orbital.GetThrustFraction() < 0.875f);
     const bool sprints = Sprints(course, arrival.radius);
     SetAfterburnerWanted(!sprints && ((course.ahead > 0.3f && (course.clearance > 2000 || enRoute)) ||
                                       (course.ahead > 0.9f && arrival.speed < 0)));
@@ -205,7 +211,7 @@ bool TaskFlyTo::SteerToPoint(const TVector<double>& target, const Arrival& arriv
     }
     owner->RequestEngine(FwdPlanetary, speed < limit);
     owner->RequestEngine(RevPlanetary, speed > 1.1f * limit);
-    UseOrbital(usesOrbital, !enRoute && stopping + 4000 >= course.clearance);
+    UseOrbital(usesOrbital, !enRoute && stopping + GetPlanetaryWay(4000) >= course.clearance);
     return false;
 }
 
@@ -225,7 +231,7 @@ bool TaskFlyTo::SteerAlongPath(const TVector<double>& target, const N5mVector& d
         return false;
     const bool enRoute = regime != Direct;
     const float stopping = GetOrbitalWay(0);
-    const bool usesOrbital = enRoute || (stopping + 4000 < course.clearance &&
+    const bool usesOrbital = enRoute || (stopping + GetPlanetaryWay(4000) < course.clearance &&
                                          ship.GetEngine(FwdOrbital).GetThrustFraction() < 0.875f);
     SetAfterburnerWanted(course.clearance > 2000);
     if (ship.GetSpeed() * 5 >= course.clearance && course.ahead <= (usesOrbital ? 0.99f : 0.9f)) {
@@ -234,6 +240,6 @@ bool TaskFlyTo::SteerAlongPath(const TVector<double>& target, const N5mVector& d
     }
     owner->RequestEngine(FwdPlanetary, true);
     owner->RequestEngine(RevPlanetary, false);
-    UseOrbital(usesOrbital, !enRoute && stopping + 3000 >= course.clearance);
+    UseOrbital(usesOrbital, !enRoute && stopping + GetPlanetaryWay(3000) >= course.clearance);
     return false;
 }

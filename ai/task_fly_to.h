@@ -29,6 +29,7 @@ protected:
     // Nothing is on the straight way there, and no planet either.
     bool IsWayFree(const N5mVector& offset);
     float GetOrbitalWay(float speed) const;
+    float GetPlanetaryWay(float whole) const;
 
     float speedLimit = -1; // metres per second; below 0 there is none
 

@@ -328,4 +328,14 @@ TEST_P(Flights, WingsCatchUpPastAMoon) {
     EXPECT_TRUE(task.IsInPlace());
 }
 
+// It leaves a tenth of its speed.
+TEST_P(Flights, WithABrokenEngineDontTakeMinutes) {
+    Ship& ship =
+        AddPilot("pilot", At(0, 0, 0), "'Fly', {'Point' => vector(0,7000000,15000), 'Radius' => 100}");
+    ship.GetShipRecord()->RelaxedNoFuel = true;
+    ship.SetSystemDamaged(PlanetaryEngines, true);
+    FlyAt(GetParam(), 90, [&] { return ship.GetAI().GetTaskCount() > 0; });
+    EXPECT_LT((ship.GetPosition() - At(0, 0, 15000)).Length(), 110);
+}
+
 INSTANTIATE_TEST_SUITE_P(Frames, Flights, testing::Values(20, 60, 200));
