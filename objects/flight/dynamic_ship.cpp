@@ -25,6 +25,8 @@ constexpr ShipEngine DefaultEngine(int channel) {
     return engine;
 }
 
+constexpr float PushTime = 0.038f; // seconds: a push carries a ship as far as its speed does in these
+
 constexpr float BoosterFactor = 1.5f; // of the afterburner, with the upgrade
 
 // What flew faster in a record than its engine alone did so with the afterburner.
@@ -186,7 +188,7 @@ void DynamicShip::ForgetSpeeds() {
 }
 
 void DynamicShip::StandStill() {
-    driftVelocity = accumulatedVelocity = slideVelocity = extraVelocity = {};
+    driftVelocity = accumulatedVelocity = slideVelocity = extraVelocity = pushedWay = {};
     sprintSpeed = 0;
     SetVelocity({});
     SetAngularVelocity({});
@@ -324,13 +326,17 @@ bool DynamicShip::UpdateControls(float time) {
     for (Engine& engine : engines)
         engine.on |= engine.request;
     if (HasCollidable())
-        extraVelocity = {};
+        extraVelocity = pushedWay = {};
     if (physicsMode == PhysicsMode::Arcade) {
         bankRotation = -bankAngle;
-        extraVelocity *= std::pow(0.9f, time * 250);
+        if (time > 0) {
+            const N5mVector way = pushedWay * -std::expm1(-time / PushTime);
+            extraVelocity = way * (1 / time);
+            pushedWay -= way;
+        }
     } else { // has only one velocity: what comes from impacts meets the air, too
         SetVelocity(GetVelocity() + extraVelocity);
-        extraVelocity = {};
+        extraVelocity = pushedWay = {};
     }
     if (GetPhysicalGroup() == NoGroup)
         return false;
@@ -360,7 +366,7 @@ void DynamicShip::ResetControls(float time) {
     snag.Step(time, sinceTouch);
     if (backedOut && !snag.BacksOut()) { // by the simulator's rules it would fly on
         SetVelocity({});
-        extraVelocity = {};
+        extraVelocity = pushedWay = {};
     }
     for (Engine& engine : engines)
         engine.on = false;
@@ -386,7 +392,14 @@ void DynamicShip::ApplyImpulse(const N5mVector& velocityChange, const N5mVector&
     N5mVector rest = velocityChange - StopFall(velocityChange);
     if (physicsMode == PhysicsMode::Arcade)
         rest -= StopEngines(rest);
+    if (const float square = extraVelocity.LengthSquared(); square > 0) { // what stops a push, ends its way
+        const float stopped = std::clamp(-rest.DotWith(extraVelocity) / square, 0.0f, 1.0f);
+        rest += extraVelocity * stopped;
+        extraVelocity *= 1 - stopped;
+        pushedWay *= 1 - stopped;
+    }
     extraVelocity += rest;
+    pushedWay += rest * std::max(PushTime - GetRestOfStep(), 0.0f);
 }
 
 bool DynamicShip::OnCollision(const N5mVector& /*impactVelocity*/, const RayHit& hit) {

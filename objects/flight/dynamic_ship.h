@@ -220,6 +220,7 @@ private:
 
     // The solver adds this velocity, which comes from impacts, to the one of the flight model.
     N5mVector extraVelocity;
+    N5mVector pushedWay; // metres that it still goes by them after this step, in the arcade mode
     N5mVector velocityFilter{1, 1, 1};
     TVector<double> previousPosition;
     bool previousPositionValid = false;

@@ -211,8 +211,10 @@ void ArcadeSolver::Ways::FindWay(PhysicalObject& object) {
 // Engines that press it on would keep it there.
 void ArcadeSolver::Ways::BackOut(Target& target) const {
     target.jam.retreats -= time;
-    if (target.mover && IsFree(*target.mover))
-        target.mover->ApplyImpulse(target.jam.retreat - target.mover->GetMotion(), {});
+    if (!target.mover || !IsFree(*target.mover))
+        return;
+    target.mover->travel.rest = time;
+    target.mover->ApplyImpulse(target.jam.retreat - target.mover->GetMotion(), {});
 }
 
 void ArcadeSolver::Ways::WatchJam(Target& target) const {
@@ -228,6 +230,10 @@ void ArcadeSolver::Ways::WatchJam(Target& target) const {
 // False: the object goes no further in this step.
 bool ArcadeSolver::Ways::Answer(PhysicalObject& object, const Contact& contact, bool pushes) {
     PhysicalObject& striker = *contact.striker;
+    auto* const struck = dynamic_cast<PhysicalObject*>(contact.hit.collidable);
+    for (PhysicalObject* const pushed : {&striker, struck})
+        if (pushed)
+            pushed->travel.rest = time * static_cast<float>(1 - contact.share);
     const double side = &striker == &object ? 1 : -1;
     const ContactAnswer answer =
         pushes ? AnswerContact(striker, contact.hit, contact.arm, GetPointVelocity(striker, contact.arm),
@@ -242,7 +248,7 @@ bool ArcadeSolver::Ways::Answer(PhysicalObject& object, const Contact& contact, 
         return true;
     }
     ChangeWay(striker, contact.share);
-    if (auto* const struck = dynamic_cast<PhysicalObject*>(contact.hit.collidable))
+    if (struck)
         ChangeWay(*struck, contact.share);
     ShiftWay(object, Widen(contact.hit.normal) * (side * Gap));
     return true;
@@ -251,6 +257,7 @@ bool ArcadeSolver::Ways::Answer(PhysicalObject& object, const Contact& contact, 
 void ArcadeSolver::Ways::Go(PhysicalObject& object) {
     PhysicalObject::Travel& travel = object.travel;
     travel.done = true;
+    travel.rest = 0;
     if (!object.IsPhysicsEnabled() || object.IsLoading())
         return;
     if (travel.position != object.GetPosition() || travel.orientation != object.GetOrientation()) {

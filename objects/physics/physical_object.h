@@ -34,6 +34,9 @@ public:
     // How fast others meet it. One that is held in place stands still, whatever it did before.
     N5mVector GetMotion() const;
 
+    // Seconds that the solver's step still lasts when the object is pushed in it.
+    float GetRestOfStep() const { return travel.rest; }
+
     // Added by the solver to the motion of a step: a velocity, and what does not depend on the step's length.
     virtual N5mVector GetExtraVelocity() const { return {}; }
     virtual N5mVector GetExtraRotation() const { return {}; }
@@ -106,6 +109,7 @@ private:
         TArray<TVector<double>> starts, ends;
         TVector<double> position; // that the ends belong to
         N5mQuaternion orientation;
+        float rest = 0;              // seconds of the step after its last contact
         TVector<double> way;         // of its middle in this step, as far as it is known
         bool isClear = true;         // nothing is in that
         bool done = true;            // it has gone there, or is held

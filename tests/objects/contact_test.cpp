@@ -32,8 +32,9 @@ public:
     explicit Deck(GameApp& game)
         : LiveObject(game, "Deck", 1) {}
     bool IsIn(const TVector<double>& place) const {
+        constexpr double touches = 0.0001; // metres
         const TVector<double> inside = place - GetPosition();
-        return std::abs(inside.y) < thickness / 2 && inside.z > 0;
+        return std::abs(inside.y) < thickness / 2 - touches && inside.z > touches;
     }
     bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
                      CollisionKinds) override {
@@ -145,6 +146,21 @@ TEST_P(Contacts, ARamIsAsHardForBothAndLeavesThemTheSlowerOnesSpeed) {
                     }
                     game.DeleteAllTasks();
                 }
+}
+
+// Wherever in a frame they touch.
+TEST_P(Contacts, ARamPushesAsFarAtAnyFrameRate) {
+    for (double gap = 30; gap < 36; gap += 0.7) {
+        SCOPED_TRACE(gap);
+        FlyingShip& back = AddVisibleShip({0, Ground + 5000, 0}, {});
+        FlyingShip& front = AddVisibleShip({0, Ground + 5000, gap}, {});
+        for (FlyingShip* ship : {&front, &back})
+            ship->SetPlayerProximityBrake(false);
+        back.GetEngine(FwdPlanetary).current = 150;
+        Fly(2);
+        EXPECT_NEAR(front.GetPosition().z - gap, 5.6, 1.5);
+        game.DeleteAllTasks();
+    }
 }
 
 TEST_P(Contacts, WhoFollowsCloselyLosesNoWay) {
