@@ -1,0 +1,167 @@
+#include "ai/ai_ship.h"
+#include "tests/story/reader.h"
+
+// What the ship's computer writes on the screen.
+
+// Nobody sees it in the display: without navigation there is little of that.
+TEST(Story, SaysThatTheShipBurns) {
+    PlayStory([](Player& player, Reader& reader) {
+        reader.StepBy(0.1f);
+        reader.Run(
+            "scenario.playerShip.systems.navigation = 1; scenario.playerShip.damages[6].armour = 338;");
+        reader.game.framesToSkip = 100;
+        player.WaitUntil([&] { return Pilot::Ship().destroyed; });
+        std::string said;
+        for (const std::string& line : reader.GetMessages())
+            said += line + "\n";
+        const std::size_t advice = said.find("puts it out\n"), end = said.find("was not put out\nYour ship");
+        EXPECT_TRUE(advice < end && end != said.npos && said.rfind("puts it out\n") == advice) << said;
+
+        // Nor does a mission that wants him elsewhere bring him back to life, while the picture fades.
+        reader.Run("scenario.jump('Shards', scenario.playerShip.position);");
+        reader.game.framesToSkip = 0; // the first picture: from then on keys are heard
+        player.Wait(3);
+        EXPECT_TRUE(Pilot::Ship().destroyed);
+
+        // One key leads back to the last saved game, also for whoever has saved none himself.
+        reader.Press(Action::QuickLoad);
+        player.WaitUntil([&] { return reader.game.playerShip && !Pilot::Ship().destroyed; }, 200);
+    });
+}
+
+// The last word isn't a warning, nor advice on his task.
+TEST(Story, SaysThatTheAirOfAGiantCrushesShips) {
+    PlayStory([](Player& player, Reader& reader) {
+        reader.StepBy(0.1f);
+        reader.Run("scenario.jump('Magnus', vector(3000000, 0, 41893000));");
+        player.WaitUntil([&] { return Pilot::Game().playerShip && Pilot::Ship().destroyed; }, 60);
+        player.Wait(3);
+        const auto& said = reader.GetMessages();
+        ASSERT_GE(said.size(), 2u);
+        EXPECT_EQ(said[said.size() - 2], "The air has crushed your ship");
+        EXPECT_TRUE(said.back().starts_with("Your ship is lost")) << said.back();
+    });
+}
+
+TEST(Story, SaysWhatTheShipHasHit) {
+    PlayStory([](Player& player, Reader& reader) {
+        reader.StepBy(0.05f);
+        for (const auto& [from, to, what] :
+             {std::tuple{"beside(scenario.findObject('Free Port'), 300, 200, 1200)",
+                         "scenario.findObject('Free Port').position", "You have collided with Free Port"},
+              {"scenario.findObject('Landing Beacon').position * 1.0002", "vector(0, 0, 0)",
+               "You have hit the ground"}}) {
+            reader.Run(std::string("scenario.playerShip.position = ") + from +
+                       "; turnTo(scenario.playerShip, " + to + ");");
+            Pilot::Ship().GetEngine(FwdPlanetary).current = 200;
+            player.WaitUntil([] { return Pilot::Ship().destroyed; });
+            const auto& said = reader.GetMessages();
+            EXPECT_EQ(said[said.size() - 2], what);
+            reader.Run("scenario.reanimatePlayer();");
+        }
+    });
+}
+
+TEST(Story, SaysThatShipsFallWithoutTheAutopilot) {
+    PlayStory([](Player& player, Reader& reader) {
+        reader.StepBy(0.1f);
+        reader.Run("scenario.jump('Terna', vector(0, 0, 6003000));");
+        player.WaitUntil([] { return Pilot::Ship().GetExtraEngine().airDensity > 0.5f; }, 60);
+        const auto isTold = [&] {
+            const std::string news = reader.GetMessages().back();
+            return news.starts_with("The autopilot is off, and you fall");
+        };
+        for (int order = 0; order < 2; ++order) { // the second one is no end of the flight
+            Pilot::Ship().GetAI().FlyToPoint({0, 0, 5990000});
+            player.Wait(20);
+            EXPECT_FALSE(isTold());
+        }
+        reader.Press(Action::AutopilotFree);
+        player.Wait(5);
+        EXPECT_TRUE(isTold()) << reader.GetMessages().back();
+    });
+}
+
+// The brake alone doesn't do it. He needn't let go of it to add the other key.
+TEST(Story, SaysHowTheOrbitalDriveEnds) {
+    PlayStory([](Player& player, Reader& reader) {
+        reader.StepBy(0.1f);
+        const auto hold = [&](int action, bool down) {
+            InjectInput(InputKind::Keyboard,
+                        std::uint32_t(reader.game.actionBindings->FindKeyForAction(action)),
+                        down ? InputPressed : 0);
+        };
+        Pilot::Ship().GetEngine(FwdOrbital).current = 1500;
+        hold(Action::Engine_Rev, true);
+        player.WaitUntil([&] {
+            return std::ranges::count(reader.GetMessages(),
+                                      "The orbital drive flies no slower. Left Control+S ends it");
+        });
+        player.Wait(10);
+        EXPECT_GT(Pilot::Ship().GetSpeed(), 900);
+        hold(Action::ModifyKey, true);
+        player.WaitUntil([] { return Pilot::Ship().GetSpeed() < 300; });
+        hold(Action::ModifyKey, false);
+        player.WaitUntil([] { return Pilot::Ship().GetSpeed() < 10; });
+        const std::size_t said = reader.GetMessages().size();
+        Pilot::Ship().GetEngine(FwdOrbital).current = 1000;
+        player.Wait(5);
+        EXPECT_EQ(reader.GetMessages().size(), said) << "he knows it now";
+
+        reader.Run("var i = 0; for (i = 0; i < 9; i = i + 1) scenario.page('News ' + i);");
+        player.Wait(2);
+        Pilot::Ship().OnWaitingInDock();
+        EXPECT_TRUE(reader.game.scenario->pager.GetLines().back().text.starts_with("Docked"))
+            << "he would read it in flight";
+    });
+}
+
+// The autopilot ends the drive itself when it lets go of the ship.
+TEST(Story, SaysNothingOfTheOrbitalDriveAfterTheAutopilot) {
+    PlayStory([](Player& player, Reader& reader) {
+        reader.StepBy(0.02f);
+        reader.Run("scenario.playerShip.ai.setTask('Fly', beside(scenario.playerShip, 0, 0, 90000), 900);");
+        player.WaitUntil([] { return Pilot::Ship().GetSpeed() > 600; });
+        const int brake = reader.game.actionBindings->FindKeyForAction(Action::Engine_Rev);
+        InjectInput(InputKind::Keyboard, std::uint32_t(brake), InputPressed);
+        player.Wait(3);
+        reader.Press(Action::AutopilotFree);
+        player.WaitUntil([] { return Pilot::Ship().GetSpeed() < 10; });
+        EXPECT_FALSE(std::ranges::count(reader.GetMessages(),
+                                        "The orbital drive flies no slower. Left Control+S ends it"));
+    });
+}
+
+// The computer explains the autopilot to whoever doesn't use it yet.
+TEST(Story, ExplainsOnlyWhatTheAutopilotDoesNotDoAlready) {
+    constexpr struct {
+        const char *mission, *title, *news, *target;
+        int order;
+    } hints[] = {
+        {"Delivery", "Mission 2", "ExplainDocking", "Harbour", Action::AutopilotFlyInto},
+        {"Escort", "Mission 3", "ExplainEscort", "Patience", Action::AutopilotFlyToObject},
+        {"Rig", "Mission 4", "ExplainGate", "Terna Gate", Action::AutopilotFlyInto},
+        {"Ground", "Mission 5", "ExplainGround", "Wild gun 1", Action::AutopilotFlyToObject},
+    };
+    PlayStory([&](Player&, Reader& reader) {
+        reader.StepBy(0.01f); // none comes by itself
+        const auto isExplained = [&](const auto& hint, bool isDone) {
+            reader.Begin(hint.mission, hint.title);
+            reader.Run("scenario.enableAllEnters(true); scenario.playerShip.ai.clear();"
+                       "scenario.setSelectedObject(scenario.findObject('" +
+                       std::string(hint.target) + "'));");
+            if (isDone)
+                reader.Press(hint.order);
+            const std::size_t before = reader.GetMessages().size();
+            reader.Post("Timeout", hint.news);
+            const auto& pages = reader.GetMessages();
+            return std::any_of(pages.begin() + std::ptrdiff_t(before), pages.end(), [](const auto& page) {
+                return std::string_view(page.c_str()).find("Computer: ") != std::string_view::npos;
+            });
+        };
+        for (const auto& hint : hints) {
+            EXPECT_TRUE(isExplained(hint, false)) << hint.news;
+            EXPECT_FALSE(isExplained(hint, true)) << hint.news;
+        }
+    });
+}
