@@ -1,6 +1,7 @@
 #include "player/seat_sounds.h"
 
 #include "engine/sound/sound_system.h"
+#include "game/running_game.h"
 #include "player/ship_tarn.h"
 
 #include <algorithm>

@@ -42,6 +42,7 @@ ShipTarn::ShipTarn(RunningGame& game)
     , sight(*this)
     , triggers(*this)
     , warnings(*this)
+    , hints(*this)
     , sounds(*this)
     , strain(*this)
     , beginsGame(!game.inGame && !game.vm->GetGlobalTable().HasMember("ViewMode"))
@@ -77,6 +78,7 @@ void ShipTarn::Update() {
         warnings.Update(time);
     if (destroyed)
         return;
+    hints.Update(time);
     sounds.Update();
     strain.Update(time);
     MoveGear();

@@ -2,6 +2,7 @@
 
 #include "player/cabin.h"
 #include "player/caller_face.h"
+#include "player/flight_hints.h"
 #include "player/seat_sounds.h"
 #include "player/sight.h"
 #include "player/speaking_ship.h"
@@ -14,7 +15,7 @@ class Scopes;
 class Storage;
 
 // The player's ship: a ship like any other, and a seat in it. What the seat has to do in a frame is a list of
-// steps in ship_tarn.cpp over its parts: the views, the sight, the triggers, the warnings and the sounds.
+// steps in ship_tarn.cpp over its parts: the views, the sight, the triggers, the warnings, the sounds ...
 //
 // Whoever serves the player's keys calls the parts: ship.triggers.Hold(Weapon::Primary, true).
 class ShipTarn : public SpeakingShip {
@@ -121,6 +122,7 @@ public:
     Sight sight;
     Triggers triggers;
     Warnings warnings;
+    FlightHints hints;
     SeatSounds sounds;
     Strain strain;
 

@@ -1,9 +1,7 @@
 #include "player/warnings.h"
 
 #include "ai/ai_ship.h"
-#include "ai/auto_landing.h"
 #include "engine/core/ini_cache.h"
-#include "game/input/action_bindings.h"
 #include "game/running_game.h"
 #include "objects/location.h"
 #include "objects/physics/body_frame.h"
@@ -15,7 +13,6 @@
 #include "world/location.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <numbers>
 
@@ -45,10 +42,6 @@ void Warnings::Update(float time) {
     SoundLock(time);
     SoundAttack(time);
     WatchPressure();
-    WatchFall(time);
-    WatchStall();
-    WatchBrakes(time);
-    WatchLanding(time);
 }
 
 void Warnings::Silence() {
@@ -240,73 +233,7 @@ void Warnings::WatchPressure() {
 
 float Warnings::GetSinkingSpeed() const { return -ship.GetVelocity().DotWith(ship.GetLocalUp()); }
 
-bool Warnings::HitsGroundSoon() const {
-    constexpr float soon = 20; // seconds
-    return GetSinkingSpeed() * soon >= ship.altitude;
-}
-
-// Whom the autopilot has let go above the ground, until he has flown a while by himself.
-void Warnings::WatchFall(float time) {
-    const bool isFlown = ship.GetAI().GetTaskCount() > 0;
-    const bool steers = ship.GetSteeringInput() != N5mVector() ||
-                        std::ranges::any_of(std::array{FwdPlanetary, FwdOrbital, EngineUp, EngineDown},
-                                            [&](int channel) { return ship.GetEngine(channel).request; });
-    if (isFlown)
-        ownFlight = 0;
-    else if (ship.HasCollidable() || ship.GetDocking().HoldsShip())
-        ownFlight = Used;
-    else if (steers)
-        ownFlight += time;
-    if (isFlown || ownFlight >= Used || !ship.HasWeight() || !HitsGroundSoon() || ship.app.IsCutScene())
-        return;
-    ownFlight = Used;
-    ship.ShowWayOut("pager_falling", Action::Engine_Fwd);
-}
-
-// Only thrust ends the fall of a ship that has none. Whoever brakes instead falls until he hits the ground.
-void Warnings::WatchStall() {
-    constexpr float fast = 30; // metres per second: nobody lands like that
-    if (ship.GetStallAmount() == 0)
-        toldOfStall = false;
-    else if (!toldOfStall && ship.GetAI().GetTaskCount() == 0 && ship.GetEngine(RevPlanetary).request &&
-             GetSinkingSpeed() > fast && HitsGroundSoon() && !ship.app.IsCutScene()) {
-        toldOfStall = true;
-        ship.ShowWayOut("pager_stalled", Action::Engine_Fwd);
-    }
-}
-
 bool Warnings::RunsOrbitalDrive() const { return ship.GetEngine(FwdOrbital).current > 1; }
-
-// The key that stops the ship otherwise doesn't end the orbital drive. Whoever has ended it knows that.
-// The autopilot ends it itself, a moment after it has let go of the ship.
-void Warnings::WatchBrakes(float time) {
-    constexpr float moment = 0.2f; // seconds
-    if (ship.GetAI().GetTaskCount() > 0)
-        return;
-    knowsBrakes |= (toldOfBrakes || RunsOrbitalDrive()) && ship.GetEngine(RevOrbital).request;
-    const bool isInVain = ship.GetPhysicsMode() == PhysicsMode::Arcade && !knowsBrakes &&
-                          ship.GetEngine(RevPlanetary).request &&
-                          ship.GetEngine(FwdOrbital).current <= DynamicShip::SlowestOrbitalSpeed;
-    brakedInVain = isInVain && RunsOrbitalDrive() ? brakedInVain + time : 0;
-    if (!RunsOrbitalDrive())
-        toldOfBrakes = false;
-    else if (brakedInVain > moment && !std::exchange(toldOfBrakes, true))
-        ship.ShowOnPager("pager_orbital_brake");
-}
-
-// The automatic landing hovers until it is asked again. Along a wall or over a mast it hardly comes down.
-void Warnings::WatchLanding(float time) {
-    const AutoLanding* const landing = ship.GetAI().FindAutoLanding();
-    const bool hovers = landing && landing->GetAction() == AutoLanding::Hover;
-    if (!std::exchange(hovered, hovers) && hovers)
-        ship.ShowWayOut("pager_hovering", Action::AutoLanding);
-
-    constexpr float slow = 3, patience = 5; // metres per second, and seconds
-    const bool isInVain = landing && !hovers && !ship.HasCollidable() && ship.GetSpeed() < slow;
-    const float before = std::exchange(landsInVain, isInVain ? landsInVain + time : 0);
-    if (before < patience && landsInVain >= patience)
-        ship.ShowOnPager("pager_landing_blocked");
-}
 
 void Warnings::WatchSupplies() {
     if (ship.GetFuel() < 0.00001f)

@@ -33,6 +33,9 @@ public:
     bool IsCrashNear() const;  // hardly anybody could still turn away
     bool IsInOwnBlast() const; // of the torpedo that he would drop now, and fly after
 
+    float GetSinkingSpeed() const; // metres per second
+    bool RunsOrbitalDrive() const; // or it runs down
+
     // ---- Places that destroy every ship
 
     bool IsInStorm() const { return FindStorm() == Storm::Here; }
@@ -54,13 +57,6 @@ private:
     void WatchRocks(float time);
     void WatchSupplies();
     void WatchPressure();
-    float GetSinkingSpeed() const; // metres per second
-    bool HitsGroundSoon() const;
-    void WatchFall(float time);
-    void WatchStall();
-    void WatchBrakes(float time);
-    void WatchLanding(float time);
-    bool RunsOrbitalDrive() const;
     void SoundLock(float time);
     void SoundAttack(float time);
     float GetPressure() const;
@@ -76,14 +72,6 @@ private:
     static constexpr float Calm = 20, AlarmLength = 5; // seconds
     float calm = Calm;                                 // without an attacker
     float alarm = 0;                                   // left
-    static constexpr float Used = 3;                   // seconds, after which nobody is surprised any more
-    float ownFlight = Used;                            // since the autopilot let go
     static constexpr float RocksPause = 5;             // seconds: behind one rock there is the next
     float sinceRocks = RocksPause;                     // were seen ahead
-    bool toldOfStall = false;                          // since he falls
-    float brakedInVain = 0;                            // for how long
-    bool toldOfBrakes = false;                         // since the orbital drive runs
-    bool knowsBrakes = false;                          // he has ended it himself
-    bool hovered = true;                               // a saved game keeps the line on it
-    float landsInVain = 0;                             // for how long
 };
