@@ -114,7 +114,7 @@ private:
         if (ship.GetDocking().IsLeaving()) {
             before = 1;
         } else if (stage > 0 && station.IsFreeFor(ship)) {
-            station.dockingShip = &ship; // also after a saved game
+            station.GiveWay(ship); // also after a saved game
         } else if ((station.ToLocation(station.GetEntry()) - ship.GetPosition()).Length() < near) {
             waited += time;
             before =
@@ -171,7 +171,7 @@ private:
         const auto& points = station.GetCheckPoints();
         const std::size_t last = points.size() > 1 ? points.size() - 2 : 0;
         const std::size_t next = std::min(stage - 1, last);
-        station.currentCheckPoint = static_cast<int>(next);
+        station.ShowNextCheckPoint(static_cast<int>(next));
         speedLimit = DockingSpeed * static_cast<float>(last - next + 1);
         Arrival arrival;
         arrival.radius = std::max(points[next].radius, 5.0f);
@@ -218,12 +218,11 @@ private:
 
     void LetOthersIn() {
         Exterior* const station = GetStation();
-        if (!station || station->GetDockingShip() != &GetShip())
+        if (!station)
             return;
         if (const ShipDocking& docking = GetShip().GetDocking(); docking.HoldsShip() || docking.IsLeaving())
             return; // it still needs the way: it was told to dock once more, say
-        station->dockingShip = {};
-        station->currentCheckPoint = -1;
+        station->LeaveWay(GetShip());
     }
 
     TaskTarget target;

@@ -127,16 +127,13 @@ void ShipDocking::WatchHulls() {
             hull = exterior;
 }
 
-void ShipDocking::GiveWay() {
-    Exterior* const exterior = GetSite();
-    if (!exterior || exterior->GetDockingShip() != &ship)
-        return;
-    exterior->dockingShip = {};
-    exterior->currentCheckPoint = None;
+void ShipDocking::LeaveWay() {
+    if (Exterior* const exterior = GetSite())
+        exterior->LeaveWay(ship);
 }
 
 void ShipDocking::LetGo() {
-    GiveWay();
+    LeaveWay();
     site = {};
     checkPoint = None;
     if (IsInFilm())
@@ -178,14 +175,14 @@ void ShipDocking::GoTo(int newCheckPoint) {
     Exterior* const exterior = GetSite();
     if (!exterior || !exterior->IsFreeFor(ship))
         return;
-    exterior->currentCheckPoint = checkPoint;
+    exterior->ShowNextCheckPoint(checkPoint);
     if (checkPoint > 0)
-        exterior->dockingShip = &ship;
+        exterior->GiveWay(ship);
 }
 
 void ShipDocking::SendBack(DockingFault fault) {
     state = IsWaiting() ? State::TurnedAway : State::SentBack;
-    GiveWay();
+    LeaveWay();
     GoTo(0);
     ship.OnDockingRefused(fault);
 }
@@ -424,7 +421,7 @@ void ShipDocking::GetOut(Exterior& exterior) {
     if (ahead < 0 && (way - exterior.GetWayOut() * ahead).Length() < wide)
         return;
     state = State::Flying;
-    GiveWay();
+    LeaveWay();
 }
 
 bool ShipDocking::WantsToLeave() const {

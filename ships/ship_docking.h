@@ -83,7 +83,7 @@ private:
     void MakeRoom(Exterior& exterior, float time);
     void GetOut(Exterior& exterior);
     bool IsOnWayOut(const Exterior& exterior) const;
-    void GiveWay();
+    void LeaveWay();
     bool IsBlocked(const N5mVector& way) const;
     void MoveOut(Exterior& exterior, float time);
     void EnterRooms(Exterior& exterior);

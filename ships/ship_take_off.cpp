@@ -66,7 +66,7 @@ void ShipDocking::TakeOff(bool playFilm, bool leaveInterior) {
         ship.game.innerObject = nullptr;
     }
     checkPoint = 0; // but the way stays its own until it is out
-    exterior->currentCheckPoint = checkPoint;
+    exterior->ShowNextCheckPoint(checkPoint);
     hull = exterior;
     if (!playFilm && !ship.IsPlayer() && exterior->GetCheckPoints().size() >= 3) {
         state = State::Leaving;
@@ -85,7 +85,7 @@ void ShipDocking::PutAtExit(const Exterior& exterior) {
     N5mQuaternion().FromMatrix(exit.matrix).Multiply(orientation, exterior.GetOrientation());
     Place(exterior, exit.position, orientation);
     StopEngines();
-    GiveWay();
+    LeaveWay();
     GoTo(0);
     hull = {};
     if (ship.GetGearPosition() < 0.0001f)

@@ -128,6 +128,13 @@ int Exterior::AskForWay(LiveObject& ship, float waited) {
     return before + 1;
 }
 
+void Exterior::LeaveWay(const LiveObject& ship) {
+    if (dockingShip != &ship)
+        return;
+    dockingShip = {};
+    nextCheckPoint = NoCheckPoint;
+}
+
 void Exterior::EnableAllEnters(dmWorld& world, bool on) {
     for (std::uint32_t i = 0; i < AllCollection<Exterior>::Array.Count(); ++i)
         AllCollection<Exterior>::Array[i]->SetCheckPointsEnabled(on);
@@ -249,7 +256,7 @@ void Exterior::DrawBeacons(DWORD flags, DrawExtra extra) {
         const CheckPoint& point = points[static_cast<std::size_t>(i)];
         DevPushWorldMatrix(point.orientation * N5mMatrix().Translation(point.position), 1);
         beacon->Draw(flags, extra);
-        for (int ring = 1; i == currentCheckPoint && ring <= moreRings; ++ring) {
+        for (int ring = 1; i == nextCheckPoint && ring <= moreRings; ++ring) {
             const float size = 1 - 0.2f * static_cast<float>(ring);
             DevPushWorldMatrix(N5mMatrix().Scaling(size, size, size), 1);
             beacon->Draw(flags, extra);

@@ -48,9 +48,12 @@ public:
     // free, it goes to who has waited longest. How many go in before him; 0: the way is his.
     int AskForWay(LiveObject& ship, float waited);
     bool IsAwaited() const; // somebody asks
-    // Of that ship, which ends with it: the check point that comes next, else -1.
-    int currentCheckPoint = -1;
-    LiveObjectPointer dockingShip;
+    void GiveWay(LiveObject& ship) { dockingShip = &ship; }
+    void LeaveWay(const LiveObject& ship); // nothing when it is another's
+    // The check point that comes next for whoever flies in: it is seen among the others.
+    static constexpr int NoCheckPoint = -1;
+    int GetNextCheckPoint() const { return nextCheckPoint; }
+    void ShowNextCheckPoint(int index) { nextCheckPoint = index; }
 
     // How near a place in its own frame is: below 1 it lies within the ellipsoid around it. Infinite for one
     // that has none.
@@ -93,6 +96,8 @@ private:
     std::vector<CheckPoint> checkPoints;
     std::vector<Exit> exits;
     std::vector<Guest> guests; // who has waited longest comes first
+    LiveObjectPointer dockingShip;
+    int nextCheckPoint = NoCheckPoint;
     N5mVector ovaloidCentre, ovaloidRadii;
     bool enterEnabled = false;
 };

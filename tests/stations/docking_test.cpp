@@ -17,7 +17,7 @@ TEST_F(Harbour, TakesInWhoComesSlowlyAndStraight) {
         SCOPED_TRACE(what);
         FlyIn(ship, Gate);
         EXPECT_EQ(station->GetDockingShip(), &ship);
-        EXPECT_EQ(station->currentCheckPoint, Gate);
+        EXPECT_EQ(station->GetNextCheckPoint(), Gate);
         Place(ship, Beacons[Gate], speed, yaw, roll);
         ship.SetAngularVelocity({0, spin, 0});
         solver.Step(0.02f);
@@ -107,7 +107,7 @@ TEST_F(Harbour, TellsThePlayerAtTheGateThatHeIsNotLetIn) {
     EXPECT_EQ(pass({0, 1, Gate}, 0, 0.6f), "tilted left ") << "with the right wing up";
     EXPECT_GT(ToWorld(ship.GetOrientation(), {1, 0, 0}).y, 0);
     EXPECT_EQ(pass({0, 1, Gate}, 0, -0.6f), "tilted right ");
-    station->dockingShip = &other;
+    station->GiveWay(other);
     EXPECT_EQ(pass({0, 1, Gate}), "taken taken ");
 }
 
@@ -135,7 +135,7 @@ TEST_F(Harbour, LetsOneShipInAtATime) {
     EXPECT_EQ(station->GetDockingShip(), &first);
     game.RemoveTask(&first);
     EXPECT_FALSE(station->GetDockingShip());
-    EXPECT_EQ(station->currentCheckPoint, -1);
+    EXPECT_EQ(station->GetNextCheckPoint(), Exterior::NoCheckPoint);
     FlyIn(second);
     EXPECT_TRUE(second.GetDocking().HoldsShip());
 }
@@ -157,7 +157,7 @@ TEST_F(Harbour, GivesTheWayToWhoHasWaitedLongest) {
     game.RemoveTask(&gone);
     EXPECT_EQ(ask(early, 21), 1) << "one is lost, one has asked no more";
     EXPECT_EQ(station->GetDockingShip(), &holder);
-    station->dockingShip = {};
+    station->LeaveWay(holder);
     EXPECT_EQ(ask(late, 12), 2);
     EXPECT_EQ(ask(early, 22), 0);
     EXPECT_EQ(station->GetDockingShip(), &early);
