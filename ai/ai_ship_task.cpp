@@ -1,6 +1,7 @@
 #include "ai/ai_ship_task.h"
 
 #include "ai/ai_ship.h"
+#include "ai/task_record.h"
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
 #include "objects/game_scene.h"
@@ -8,8 +9,6 @@
 #include "ships/ship.h"
 #include "ships/ship_events.h"
 #include "world/ship.h"
-
-#include <algorithm>
 
 namespace {
 
@@ -46,8 +45,11 @@ void AIShipTask::KeepAfterburner() {
         ship.SetAfterburner(true);
 }
 
-void AIShipTask::Post(const char* event) const {
-    GetShip().game.vm->PostEvent(MakeShipEvent(event, GetShip()));
+void AIShipTask::Post(const char* event, const char* reason) const {
+    const N5cHandle posted = MakeShipEvent(event, GetShip());
+    if (reason)
+        posted.Member("reason").Set(reason);
+    GetShip().game.vm->PostEvent(posted);
 }
 
 bool AIShipTask::Skips(Collidable& collidable) {
@@ -59,20 +61,22 @@ bool AIShipTask::Skips(Collidable& collidable) {
 }
 
 void AIShipTask::Load(const dmShip& record, std::uint32_t index) {
-    const N5cHandle& parameters = record.AI[index].Parameters;
-    if (parameters.HasMember("Status")) {
-        const N5String text = parameters.Member("Status").GetString();
-        status = text == "Active" ? Active : text == "Suspended" ? Suspended : Completed;
-    }
-    if (parameters.HasMember("Priority")) // -1 is the highest
-        priority = static_cast<std::uint32_t>(
-            static_cast<std::int64_t>(std::clamp(parameters.Member("Priority").GetNumber(), -1e15, 1e15)));
+    TaskRecord from(TaskRecord::Read, record, record.AI[index].Parameters);
+    Describe(from);
 }
 
-void AIShipTask::Save(dmShip& record, std::uint32_t index) const {
+void AIShipTask::Save(dmShip& record, std::uint32_t index) {
     dmShip::AI_Element& element = record.AI[index];
-    element.Type = GetTypeName();
-    element.Parameters = N5cHandle::New<N5cTable>();
-    element.Parameters.Member("Status").Set(StatusNames[status]);
-    element.Parameters.Member("Priority").Set(priority);
+    element = {GetTypeName(), N5cHandle::New<N5cTable>()};
+    TaskRecord into(TaskRecord::Write, record, element.Parameters);
+    Describe(into);
+}
+
+void AIShipTask::Describe(TaskRecord& record) {
+    N5String state = StatusNames[status];
+    record("Status", state);
+    status = state == "Active" ? Active : state == "Suspended" ? Suspended : Completed;
+    double order = priority; // -1 is the highest
+    record.Within("Priority", order, -1e15, 1e15);
+    priority = static_cast<std::uint32_t>(static_cast<std::int64_t>(order));
 }

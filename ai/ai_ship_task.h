@@ -11,6 +11,7 @@ class AIShip;
 class AIShipTask;
 class dmShip;
 class Ship;
+class TaskRecord;
 
 // Hears of a task's beginning and end.
 class AIShipTaskEvents {
@@ -46,9 +47,9 @@ public:
     virtual bool Step() = 0;
     virtual void Finish(); // not when the whole list is dropped
 
-    // From and into one element of the record's list.
+    // From and into one element of the record's list, as Describe says.
     virtual void Load(const dmShip& record, std::uint32_t index);
-    virtual void Save(dmShip& record, std::uint32_t index) const;
+    virtual void Save(dmShip& record, std::uint32_t index);
 
     virtual bool FilterTaskObject(const LiveObject& /*object*/) { return false; } // one that is no obstacle
     bool Skips(Collidable& collidable) override; // those of its own group, too
@@ -89,7 +90,8 @@ public:
     float elapsed = 0; // seconds of its own work
 
 protected:
-    void Post(const char* event) const; // tells scripts about this ship
+    virtual void Describe(TaskRecord& record);
+    void Post(const char* event, const char* reason = nullptr) const; // tells scripts about this ship
 
 private:
     bool afterburnerWanted = false;

@@ -3,6 +3,7 @@
 #include "ai/pilot_levels.h"
 #include "engine/script/table.h"
 #include "engine/script/values.h"
+#include "world/read_values.h"
 
 #include <algorithm>
 #include <deque>
@@ -49,10 +50,6 @@ std::vector<N5cHandle> GetItems(const N5cHandle& value) {
     return items;
 }
 
-N5cHandle FindMember(const N5cHandle& table, const char* name) {
-    return table.HasMember(name) ? table.Member(name) : N5cHandle();
-}
-
 BoolVar ReadStimulus(const N5String& name, const N5cHandle& value) {
     BoolVar stimulus;
     stimulus.name = name;
@@ -78,25 +75,25 @@ BoolVar ReadStimulus(const N5String& name, const N5cHandle& value) {
 }
 
 void ReadStrategy(const N5cHandle& table, WeaponStrategy& strategy) {
-    ReadNumber(table, "Distance", strategy.distance);
-    ReadNumber(table, "MissAngle", strategy.missAngle);
-    ReadNumber(table, "Speed", strategy.speed);
-    ReadNumber(table, "Size", strategy.size);
-    ReadNumber(table, "RefreshTime", strategy.refreshTime);
-    ReadNumber(table, "WeaponSpeed", strategy.weaponSpeed);
-    ReadNumber(table, "Step", strategy.step);
+    ReadOptional(table, "Distance", strategy.distance);
+    ReadOptional(table, "MissAngle", strategy.missAngle);
+    ReadOptional(table, "Speed", strategy.speed);
+    ReadOptional(table, "Size", strategy.size);
+    ReadOptional(table, "RefreshTime", strategy.refreshTime);
+    ReadOptional(table, "WeaponSpeed", strategy.weaponSpeed);
+    ReadOptional(table, "Step", strategy.step);
 }
 
 AttackTable::ManeurOptions ReadOptions(const N5cHandle& table) {
     AttackTable::ManeurOptions options;
-    ReadNumber(table, "StartDistance", options.StartDistance);
-    ReadNumber(table, "FinishDistance", options.FinishDistance);
-    ReadNumber(table, "RepeatTime", options.RepeatTime);
+    ReadOptional(table, "StartDistance", options.StartDistance);
+    ReadOptional(table, "FinishDistance", options.FinishDistance);
+    ReadOptional(table, "RepeatTime", options.RepeatTime);
     options.RepeatTimeMin = options.RepeatTime;
-    ReadNumber(table, "RepeatTimeMin", options.RepeatTimeMin);
-    ReadNumber(table, "MaximumTime", options.MaximumTime);
+    ReadOptional(table, "RepeatTimeMin", options.RepeatTimeMin);
+    ReadOptional(table, "MaximumTime", options.MaximumTime);
     options.MaximumTimeMin = options.MaximumTime;
-    ReadNumber(table, "MaximumTimeMin", options.MaximumTimeMin);
+    ReadOptional(table, "MaximumTimeMin", options.MaximumTimeMin);
     if (table.HasMember("Simultaneous"))
         options.Simultaneous =
             static_cast<int>(std::clamp(table.Member("Simultaneous").GetNumber(), 0.0, 100.0));
@@ -154,9 +151,9 @@ AttackTable::Level AttackTable::ReadLevel(const N5cHandle& table, const WeaponSt
     Level level;
     level.strategy = strategy;
     level.rules = ReadRules(FindMember(table, "Transitions"));
-    ReadNumber(table, "RefreshTime", level.RefreshTime);
-    ReadNumber(table, "MissFactor", level.MissFactor);
-    ReadNumber(table, "SpeedLimit", level.SpeedLimit);
+    ReadOptional(table, "RefreshTime", level.RefreshTime);
+    ReadOptional(table, "MissFactor", level.MissFactor);
+    ReadOptional(table, "SpeedLimit", level.SpeedLimit);
     ReadStrategy(FindMember(table, "WeaponStrategy"), level.strategy);
     for (std::size_t i = 0; i < ManeurCount; ++i) {
         const N5cHandle number = N5cHandle::New<N5cNumber>(static_cast<double>(i));

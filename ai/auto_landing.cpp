@@ -2,6 +2,7 @@
 
 #include "ai/ai_ship.h"
 #include "ai/task_makers.h"
+#include "ai/task_record.h"
 #include "engine/script/table.h"
 #include "objects/game_scene.h"
 #include "objects/location.h"
@@ -16,7 +17,7 @@ namespace {
 
 constexpr float HoverHeight = 30; // metres
 constexpr float Thin = 0.001f;    // air in which nothing lands by itself
-constexpr const char* ActionNames[] = {"", "Land", "Up", "Down"};
+constexpr std::string_view ActionNames[] = {"", "Land", "Up", "Down"};
 
 } // namespace
 
@@ -119,20 +120,12 @@ bool AutoLanding::Step() {
 
 void AutoLanding::ToggleAction() { action = action == Land ? Hover : action == Hover ? Land : action; }
 
-void AutoLanding::Load(const dmShip& record, std::uint32_t index) {
-    AIShipTask::Load(record, index);
-    const N5cHandle& parameters = record.AI[index].Parameters;
-    const N5String name =
-        parameters.HasMember("Action") ? parameters.Member("Action").GetString() : N5String();
-    const auto* const found =
-        std::ranges::find(ActionNames, name.View(), [](const char* text) { return std::string_view(text); });
+void AutoLanding::Describe(TaskRecord& record) {
+    AIShipTask::Describe(record);
+    N5String name = ActionNames[action];
+    record.Rare("Action", name);
+    const auto* const found = std::ranges::find(ActionNames, name.View());
     action = found == std::end(ActionNames) ? Undecided : static_cast<Action>(found - ActionNames);
-}
-
-void AutoLanding::Save(dmShip& record, std::uint32_t index) const {
-    AIShipTask::Save(record, index);
-    if (action != Undecided)
-        record.AI[index].Parameters.Member("Action").Set(ActionNames[action]);
 }
 
 std::unique_ptr<AIShipTask> MakeAutoLanding(std::uint32_t priority, AIShipTaskEvents* listener) {

@@ -12,13 +12,12 @@ public:
 
     const char* GetTypeName() const override { return "AutoLanding"; }
     bool Step() override;
-    void Load(const dmShip& record, std::uint32_t index) override;
-    void Save(dmShip& record, std::uint32_t index) const override;
 
     Action GetAction() const { return action; }
     void ToggleAction(); // from landing to hovering and back
 
 private:
+    void Describe(TaskRecord& record) override;
     Action Decide() const;
     void Sink();
 

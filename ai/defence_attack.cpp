@@ -3,6 +3,7 @@
 #include "ai/ai_ship.h"
 #include "ai/target_choice.h"
 #include "ai/task_makers.h"
+#include "ai/task_record.h"
 #include "engine/script/vm.h"
 #include "objects/game_scene.h"
 #include "objects/physics/body_frame.h"
@@ -14,23 +15,11 @@
 #include <algorithm>
 #include <cmath>
 
-void DefenceAttack::Load(const dmShip& record, std::uint32_t index) {
-    DiscreteAttack::Load(record, index);
-    const N5cHandle& parameters = record.AI[index].Parameters;
-    if (parameters.HasMember("Protected"))
-        escorted =
-            ObjectRefEx(record.location->FindObject(parameters.Member("Protected").GetString().View()));
-    if (parameters.HasMember("Displacement"))
-        place = static_cast<int>(std::clamp(parameters.Member("Displacement").GetNumber(), 0.0, 1000.0));
-}
-
-void DefenceAttack::Save(dmShip& record, std::uint32_t index) const {
-    DiscreteAttack::Save(record, index);
-    const N5cHandle& parameters = record.AI[index].Parameters;
-    if (const dmLocationObject* known = escorted.GetRecord())
-        parameters.Member("Protected").Set(known->Name);
-    if (place != 0)
-        parameters.Member("Displacement").Set(place);
+void DefenceAttack::Describe(TaskRecord& record) {
+    DiscreteAttack::Describe(record);
+    record("Protected", escorted);
+    record.Rare("Displacement", place);
+    place = std::clamp(place, 0, 1000);
 }
 
 std::string DefenceAttack::GetDebugText() const {

@@ -13,11 +13,10 @@ public:
 
     const char* GetTypeName() const override { return "Defend"; }
     bool Step() override;
-    void Load(const dmShip& record, std::uint32_t index) override;
-    void Save(dmShip& record, std::uint32_t index) const override;
     std::string GetDebugText() const override;
 
 private:
+    void Describe(TaskRecord& record) override;
     LiveObject* SelectTarget(bool& decided) override;
     void PostCompletionEvent() override {} // there may be more attackers
 

@@ -3,6 +3,7 @@
 #include "ai/ai_ship.h"
 #include "ai/target_choice.h"
 #include "ai/task_makers.h"
+#include "ai/task_record.h"
 #include "engine/core/ini_cache.h"
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
@@ -59,63 +60,32 @@ std::string DiscreteAttack::GetDebugText() const {
 
 void DiscreteAttack::Load(const dmShip& record, std::uint32_t index) {
     AIShipTask::Load(record, index);
-    const N5cHandle& parameters = record.AI[index].Parameters;
-    const auto has = [&](const char* name) { return parameters.HasMember(name); };
-    multipleTargets = has("MultipleTargets") && parameters.Member("MultipleTargets").GetNumber() != 0;
-    targets.clear();
-    if (!multipleTargets) {
-        const auto add = [&](const N5cHandle& name) {
-            if (dmLocationObject* found = record.location->FindObject(name.GetString().View()))
-                targets.emplace_back(found);
-        };
-        if (has("Target")) {
-            const N5cHandle names = parameters.Member("Target");
-            if (names.As<N5cTable>())
-                for (std::uint32_t i = 0; i < names.Count(); ++i)
-                    add(names.ValueAt(i));
-            else
-                add(names);
-        }
-        if (has("System"))
-            system = parameters.Member("System").GetString();
-    }
     const auto* type = static_cast<const dmShipInfo*>(record.typeRecord);
-    if (has("Strategy")) {
-        const N5String name = parameters.Member("Strategy").GetString();
-        strategy = name == "TorpedoAttack"       ? AsTorpedoBomber
-                   : name == "BattleplaneAttack" ? AsBattleplane
-                                                 : AsFighter;
-    } else if (type) {
+    if (!wantedStrategy.IsEmpty())
+        strategy = wantedStrategy == "TorpedoAttack"       ? AsTorpedoBomber
+                   : wantedStrategy == "BattleplaneAttack" ? AsBattleplane
+                                                           : AsFighter;
+    else if (type)
         strategy = type->AirType == dmShipInfo::TorpedoBomber ? AsTorpedoBomber
                    : type->AirType == dmShipInfo::BattlePlane ? AsBattleplane
                                                               : AsFighter;
-    }
     if (targets.size() == 1 && targets[0].GetObject())
         SetTarget(targets[0].GetObject());
 }
 
-void DiscreteAttack::Save(dmShip& record, std::uint32_t index) const {
-    AIShipTask::Save(record, index);
-    const N5cHandle& parameters = record.AI[index].Parameters;
-    parameters.Member("MultipleTargets").Set(multipleTargets);
+void DiscreteAttack::Describe(TaskRecord& record) {
+    AIShipTask::Describe(record);
+    record.Rare("Strategy", wantedStrategy);
+    record("MultipleTargets", multipleTargets);
     if (multipleTargets)
         return;
-    std::vector<N5String> names;
-    for (const ObjectRefEx& listed : targets)
-        if (const dmLocationObject* known = listed.GetRecord())
-            names.push_back(known->Name);
-    if (names.empty() && target && target->GetDescription())
-        names.push_back(target->GetDescription()->Name);
-    if (names.size() == 1) {
-        parameters.Member("Target").Set(names[0]);
-    } else if (!names.empty()) {
-        const N5cHandle table = N5cHandle::New<N5cTable>();
-        for (const N5String& name : names)
-            table.As<N5cTable>()->Append(*N5cHandle::New<N5cString>(name));
-        parameters.Member("Target").Set(table);
-    }
-    if (!system.IsEmpty())
-        parameters.Member("System").Set(system);
+    std::vector<ObjectRefEx> named = targets;
+    if (!record.IsRead() && target && std::ranges::none_of(named, &ObjectRefEx::GetRecord))
+        named = {ObjectRefEx(target->GetDescription())};
+    record("Target", named);
+    if (record.IsRead())
+        targets = named;
+    record.Rare("System", system);
 }
 
 // ---- The target

@@ -25,7 +25,6 @@ public:
     void Start() override;
     bool Step() override;
     void Load(const dmShip& record, std::uint32_t index) override;
-    void Save(dmShip& record, std::uint32_t index) const override;
     std::string GetDebugText() const override;
 
     LiveObject* GetTarget() const { return target; }
@@ -40,6 +39,7 @@ public:
     float GetLeastSpeed() const; // who hangs still is an easy target
 
 protected:
+    void Describe(TaskRecord& record) override;
     void LetGunnersFight(); // in each frame
     // The next target. None keeps the present one, unless `decided` is set.
     virtual LiveObject* SelectTarget(bool& decided);
@@ -79,6 +79,7 @@ private:
     bool multipleTargets = false;
     N5String system;
     int targetPoint = MultitargetObject::None;
+    N5String wantedStrategy; // by its name
     Strategy strategy = AsFighter;
 
     const AttackTable* table = nullptr; // for the present target

@@ -1,5 +1,6 @@
 #include "ai/task_fly_to.h"
 #include "ai/task_makers.h"
+#include "ai/task_record.h"
 #include "ai/task_target.h"
 #include "objects/game_scene.h"
 #include "objects/physics/body_frame.h"
@@ -35,7 +36,7 @@ public:
     const char* GetTypeName() const override { return "FlyBy"; }
 
     bool Step() override {
-        const TaskTarget::State state = target.Find();
+        const TaskTarget::Presence state = target.Find();
         if (state == TaskTarget::Expected)
             return false;
         Ship& ship = GetShip();
@@ -54,18 +55,13 @@ public:
         return false;
     }
 
-    void Load(const dmShip& record, std::uint32_t index) override {
-        TaskFlyTo::Load(record, index);
-        target.Load(GetShip(), record.AI[index].Parameters);
-    }
-
-    void Save(dmShip& record, std::uint32_t index) const override {
-        TaskFlyTo::Save(record, index);
-        if (!passed)
-            target.Save(record.AI[index].Parameters);
-    }
-
 private:
+    void Describe(TaskRecord& record) override {
+        TaskFlyTo::Describe(record);
+        if (!passed)
+            record("Target", target);
+    }
+
     TaskTarget target;
     bool passed = false;
     float time = 0; // seconds

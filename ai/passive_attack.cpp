@@ -3,6 +3,7 @@
 #include "ai/ai_ship.h"
 #include "ai/gunnery.h"
 #include "ai/task_makers.h"
+#include "ai/task_record.h"
 #include "engine/core/random.h"
 #include "engine/script/vm.h"
 #include "objects/game_scene.h"
@@ -18,28 +19,14 @@ PassiveAttack::~PassiveAttack() {
         GetShip().GetWeapons().StopAll();
 }
 
-void PassiveAttack::Load(const dmShip& record, std::uint32_t index) {
-    AIShipTask::Load(record, index);
-    const N5cHandle& parameters = record.AI[index].Parameters;
-    if (parameters.HasMember("Target"))
-        target = ObjectRefEx(record.location->FindObject(parameters.Member("Target").GetString().View()));
-    if (parameters.HasMember("MissAngle"))
-        missAngle = static_cast<float>(parameters.Member("MissAngle").GetNumber());
-}
-
-void PassiveAttack::Save(dmShip& record, std::uint32_t index) const {
-    AIShipTask::Save(record, index);
-    const N5cHandle& parameters = record.AI[index].Parameters;
-    if (const dmLocationObject* known = target.GetRecord())
-        parameters.Member("Target").Set(known->Name);
-    parameters.Member("MissAngle").Set(missAngle);
+void PassiveAttack::Describe(TaskRecord& record) {
+    AIShipTask::Describe(record);
+    record("Target", target);
+    record("MissAngle", missAngle);
 }
 
 void PassiveAttack::Complete(const char* reason) {
-    const N5cHandle event = MakeShipEvent("PassiveAttack", GetShip());
-    if (reason)
-        event.Member("reason").Set(reason);
-    GetShip().game.vm->PostEvent(event);
+    Post("PassiveAttack", reason);
     GetShip().GetWeapons().StopAll();
     status = Completed;
 }

@@ -14,10 +14,9 @@ public:
 
     const char* GetTypeName() const override { return "PassiveAttack"; }
     bool Step() override;
-    void Load(const dmShip& record, std::uint32_t index) override;
-    void Save(dmShip& record, std::uint32_t index) const override;
 
 private:
+    void Describe(TaskRecord& record) override;
     void Complete(const char* reason);
     void Shoot(const LiveObject& target, const N5mVector& way);
 

@@ -7,6 +7,7 @@
 #include "engine/script/vectors.h"
 #include "engine/script/vm.h"
 #include "platform/files.h"
+#include "world/read_values.h"
 
 #include <map>
 #include <string>
@@ -16,15 +17,13 @@ namespace {
 float DrawBetween(float least, float most) { return least + RandomFraction() * (most - least); }
 
 PilotLevel ReadLevel(const N5cHandle& entry) {
-    const auto member = [&](const char* key) {
-        return entry.HasMember(key) ? entry.Member(key) : N5cHandle();
-    };
     PilotLevel level;
-    level.missile.Read(member("missile"));
-    level.weapon.Read(member("weapon"));
-    ReadNumber(member("AvoidCollision"), "MinDistance", level.avoidMinDistance);
-    ReadNumber(member("AvoidCollision"), "MaxDistance", level.avoidMaxDistance);
-    ReadNumber(entry, "Strife", level.strife);
+    level.missile.Read(FindMember(entry, "missile"));
+    level.weapon.Read(FindMember(entry, "weapon"));
+    const N5cHandle distances = FindMember(entry, "AvoidCollision");
+    ReadOptional(distances, "MinDistance", level.avoidMinDistance);
+    ReadOptional(distances, "MaxDistance", level.avoidMaxDistance);
+    ReadOptional(entry, "Strife", level.strife);
     return level;
 }
 
@@ -37,16 +36,11 @@ PilotLevel MakePlainLevel() {
 
 } // namespace
 
-void ReadNumber(const N5cHandle& table, const char* key, float& value) {
-    if (table.HasMember(key))
-        value = static_cast<float>(table.Member(key).GetNumber());
-}
-
 void ManeurTiming::Read(const N5cHandle& table) {
-    ReadNumber(table, "StartDistance", startDistance);
-    ReadNumber(table, "FinishDistance", finishDistance);
-    ReadNumber(table, "RepeatTime", repeatTime);
-    ReadNumber(table, "RepeatTimeMin", repeatTimeMin = repeatTime);
+    ReadOptional(table, "StartDistance", startDistance);
+    ReadOptional(table, "FinishDistance", finishDistance);
+    ReadOptional(table, "RepeatTime", repeatTime);
+    ReadOptional(table, "RepeatTimeMin", repeatTimeMin = repeatTime);
 }
 
 float ManeurTiming::DrawRepeatTime() const { return DrawBetween(repeatTimeMin, repeatTime); }
@@ -72,7 +66,7 @@ const std::vector<PilotLevel>& LoadPilotLevels(std::string_view file) {
         return found->second;
     std::vector<PilotLevel>& levels = known[std::string(file)];
     ReadPilotFile(file, [&levels](const N5cHandle& globals) {
-        const N5cHandle list = globals.HasMember("ShipAI") ? globals.Member("ShipAI") : N5cHandle();
+        const N5cHandle list = FindMember(globals, "ShipAI");
         for (std::uint32_t i = 0; i < list.Count(); ++i)
             levels.push_back(ReadLevel(list.ValueAt(i)));
     });

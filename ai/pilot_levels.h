@@ -29,8 +29,5 @@ struct PilotLevel {
 // that of the usual file.
 void ReadPilotFile(std::string_view file, const std::function<void(const N5cHandle& globals)>& read);
 
-// A number stays as it is when the table has none.
-void ReadNumber(const N5cHandle& table, const char* key, float& value);
-
 // The levels of a file, read once for as long as the program runs. There is at least one.
 const std::vector<PilotLevel>& LoadPilotLevels(std::string_view file);

@@ -2,6 +2,7 @@
 
 #include "ai/target_choice.h"
 #include "ai/task_makers.h"
+#include "ai/task_record.h"
 #include "engine/script/vm.h"
 #include "objects/game_scene.h"
 #include "ships/ship.h"
@@ -14,17 +15,9 @@
 
 #include <limits>
 
-void RocketAttack::Load(const dmShip& record, std::uint32_t index) {
-    DiscreteAttack::Load(record, index);
-    const N5cHandle& parameters = record.AI[index].Parameters;
-    if (parameters.HasMember("Emmitor"))
-        emitter = ObjectRefEx(record.location->FindObject(parameters.Member("Emmitor").GetString().View()));
-}
-
-void RocketAttack::Save(dmShip& record, std::uint32_t index) const {
-    DiscreteAttack::Save(record, index);
-    if (const dmLocationObject* known = emitter.GetRecord())
-        record.AI[index].Parameters.Member("Emmitor").Set(known->Name);
+void RocketAttack::Describe(TaskRecord& record) {
+    DiscreteAttack::Describe(record);
+    record("Emmitor", emitter);
 }
 
 std::string RocketAttack::GetDebugText() const {

@@ -1,6 +1,7 @@
 #include "ai/ai_ship.h"
 #include "ai/task_fly_to.h"
 #include "ai/task_makers.h"
+#include "ai/task_record.h"
 #include "ai/task_target.h"
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
@@ -65,39 +66,20 @@ public:
         return false;
     }
 
-    void Load(const dmShip& record, std::uint32_t index) override {
-        TaskFlyTo::Load(record, index);
-        const N5cHandle parameters = record.AI[index].Parameters;
-        const N5cHandle names = parameters.HasMember("Targets") ? parameters.Member("Targets") : N5cHandle();
-        targets.clear();
-        for (std::uint32_t i = 0; i < names.Count(); ++i) {
-            const N5cHandle one = N5cHandle::New<N5cTable>();
-            one.Member("Target").Set(names.ValueAt(i).GetString());
-            TaskTarget target;
-            target.Load(GetShip(), one);
-            if (target.GetRecord())
-                targets.push_back(target);
-        }
-    }
-
-    void Save(dmShip& record, std::uint32_t index) const override {
-        TaskFlyTo::Save(record, index);
-        const N5cHandle names = N5cHandle::New<N5cTable>();
-        const auto add = [&names](const TaskTarget& target) {
-            if (const dmLocationObject* object = target.GetRecord())
-                names.As<N5cTable>()->Append(*N5cHandle::New<N5cString>(object->Name));
-        };
-        add(current);
-        std::ranges::for_each(targets, add);
-        record.AI[index].Parameters.Member("Targets").Set(names);
-    }
-
 private:
+    void Describe(TaskRecord& record) override {
+        TaskFlyTo::Describe(record);
+        std::vector<ObjectRefEx> named(targets.begin(), targets.end());
+        if (current.GetRecord())
+            named.insert(named.begin(), current);
+        record("Targets", named);
+        if (record.IsRead())
+            targets.assign(named.begin(), named.end());
+    }
+
     bool End(const char* reason) {
         status = Completed;
-        const N5cHandle event = MakeShipEvent("Bombing", GetShip());
-        event.Member("reason").Set(reason);
-        GetShip().game.vm->PostEvent(event);
+        Post("Bombing", reason);
         return false;
     }
 

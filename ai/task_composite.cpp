@@ -43,7 +43,7 @@ public:
             StartNext();
     }
 
-    void Save(dmShip& record, std::uint32_t index) const override {
+    void Save(dmShip& record, std::uint32_t index) override {
         AIShipTask::Save(record, index);
         const N5cHandle& parameters = record.AI[index].Parameters;
         parameters.Member("Tasks").Set(list ? list : N5cHandle::New<N5cTable>());

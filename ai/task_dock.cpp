@@ -1,6 +1,7 @@
 #include "ai/ai_ship.h"
 #include "ai/task_fly_to.h"
 #include "ai/task_makers.h"
+#include "ai/task_record.h"
 #include "ai/task_target.h"
 #include "engine/core/string_table.h"
 #include "engine/script/vm.h"
@@ -32,7 +33,7 @@ public:
     const char* GetTypeName() const override { return "Dock"; }
 
     bool Step() override {
-        const TaskTarget::State state = target.Find();
+        const TaskTarget::Presence state = target.Find();
         if (state == TaskTarget::Expected)
             return false;
         Exterior* const station = GetStation();
@@ -78,28 +79,21 @@ public:
 
     void Load(const dmShip& record, std::uint32_t index) override {
         TaskFlyTo::Load(record, index);
-        const N5cHandle parameters = record.AI[index].Parameters;
-        target.Load(GetShip(), parameters);
-        if (parameters.HasMember("Point"))
-            stage = static_cast<std::size_t>(std::clamp(parameters.Member("Point").GetNumber(), 0.0, 1000.0));
-        if (parameters.HasMember("Waited"))
-            waited = static_cast<float>(std::clamp(parameters.Member("Waited").GetNumber(), 0.0, 1e6));
         const dmLocationObject* station = target.GetRecord();
         if (!station || station->kind == ObjectKind::Station)
             return;
         status = Completed;
-        const N5cHandle event = MakeShipEvent("Dock", GetShip());
-        event.Member("reason").Set("InvalidType");
-        GetShip().game.vm->PostEvent(event);
-    }
-    void Save(dmShip& record, std::uint32_t index) const override {
-        TaskFlyTo::Save(record, index);
-        target.Save(record.AI[index].Parameters);
-        record.AI[index].Parameters.Member("Point").Set(stage);
-        record.AI[index].Parameters.Member("Waited").Set(waited);
+        Post("Dock", "InvalidType");
     }
 
 private:
+    void Describe(TaskRecord& record) override {
+        TaskFlyTo::Describe(record);
+        record("Target", target);
+        record.Within("Point", stage, 0, 1000);
+        record.Within("Waited", waited, 0, 1e6);
+    }
+
     static constexpr float DockingSpeed = 50; // metres per second at the last light, more at those before it
 
     Exterior* GetStation() const { return dynamic_cast<Exterior*>(target.Get()); }

@@ -1,6 +1,7 @@
 #include "ai/adv_point.h"
 #include "ai/task_fly_to.h"
 #include "ai/task_makers.h"
+#include "ai/task_record.h"
 #include "objects/game_scene.h"
 #include "objects/location.h"
 #include "ships/ship.h"
@@ -48,8 +49,6 @@ public:
     void Load(const dmShip& record, std::uint32_t index) override {
         TaskFlyTo::Load(record, index);
         const N5cHandle parameters = record.AI[index].Parameters;
-        if (parameters.HasMember("Radius"))
-            radius = static_cast<float>(parameters.Member("Radius").GetNumber());
         point = AdvPoint::ReadFromScript(parameters.HasMember("Point") ? parameters.Member("Point")
                                                                        : N5cHandle());
         const dmLocation* here = record.location;
@@ -65,16 +64,20 @@ public:
         point = AdvPoint::FromVector(Convert(point.position, *there, *here));
     }
 
-    void Save(dmShip& record, std::uint32_t index) const override {
+    void Save(dmShip& record, std::uint32_t index) override {
         TaskFlyTo::Save(record, index);
         const N5cHandle& parameters = record.AI[index].Parameters;
-        parameters.Member("Radius").Set(radius);
         if (const dmLocation* there = destination.Get())
             parameters.Member("Location").Set(there->Name);
         parameters.Member("Point").Set((destination.Get() ? pointThere : point).Save());
     }
 
 private:
+    void Describe(TaskRecord& record) override {
+        TaskFlyTo::Describe(record);
+        record("Radius", radius);
+    }
+
     AdvPoint point;
     AdvPoint pointThere; // the same in its own location, until the ship comes there
     WeakReference<dmLocation> destination;

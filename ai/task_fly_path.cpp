@@ -1,6 +1,7 @@
 #include "ai/adv_point.h"
 #include "ai/task_fly_to.h"
 #include "ai/task_makers.h"
+#include "ai/task_record.h"
 #include "engine/script/table.h"
 #include "engine/script/vectors.h"
 #include "engine/script/vm.h"
@@ -46,39 +47,20 @@ public:
 
     void Load(const dmShip& record, std::uint32_t index) override {
         TaskFlyTo::Load(record, index);
-        const N5cHandle parameters = record.AI[index].Parameters;
-        const auto number = [&](const char* key, double usual) {
-            return parameters.HasMember(key) ? parameters.Member(key).GetNumber() : usual;
-        };
-        radius = static_cast<float>(number("Radius", 0));
-        height = static_cast<float>(number("Height", 1000));
-        speedLimit = static_cast<float>(number("SpeedLimit", -1));
-        strict = number("Strict", 0) != 0;
-        const N5cHandle list = parameters.HasMember("Points") ? parameters.Member("Points") : N5cHandle();
-        points.clear();
-        for (std::uint32_t i = 0; i < list.Count(); ++i)
-            points.push_back(AdvPoint::ReadFromScript(list.ValueAt(i)));
-        next =
-            static_cast<std::size_t>(std::clamp(number("Next", 0), 0.0, std::max(points.size() - 1.0, 0.0)));
         BeginLeg();
     }
 
-    void Save(dmShip& record, std::uint32_t index) const override {
-        TaskFlyTo::Save(record, index);
-        const N5cHandle& parameters = record.AI[index].Parameters;
-        parameters.Member("Radius").Set(radius);
-        const N5cHandle list = N5cHandle::New<N5cTable>();
-        for (const AdvPoint& point : points)
-            list.As<N5cTable>()->Append(*point.Save());
-        parameters.Member("Points").Set(list);
-        parameters.Member("Next").Set(next);
-        parameters.Member("Strict").Set(strict);
-        parameters.Member("Height").Set(height);
-        if (speedLimit >= 0)
-            parameters.Member("SpeedLimit").Set(speedLimit);
+private:
+    void Describe(TaskRecord& record) override {
+        TaskFlyTo::Describe(record);
+        record("Radius", radius);
+        record("Points", points);
+        record.Within("Next", next, 0, std::max(static_cast<double>(points.size()) - 1, 0.0));
+        record("Strict", strict);
+        record("Height", height);
+        record.Rare("SpeedLimit", speedLimit, -1);
     }
 
-private:
     const TVector<double>& GetPlace(std::size_t index) {
         return points[index].GetWorldPosition(GetShip().game.starSystem.get());
     }

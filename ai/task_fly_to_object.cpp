@@ -1,5 +1,6 @@
 #include "ai/task_fly_to.h"
 #include "ai/task_makers.h"
+#include "ai/task_record.h"
 #include "ai/task_target.h"
 #include "engine/script/vectors.h"
 #include "engine/script/vm.h"
@@ -16,28 +17,18 @@
 
 namespace {
 
-N5mVector ReadVector(const N5cHandle& parameters, const char* key) {
-    const N5cVector* vector = parameters.HasMember(key) ? GetScriptVector(parameters.Member(key)) : nullptr;
-    return vector ? vector->vector.ToFloat() : N5mVector();
-}
-
 class TaskToTarget : public TaskFlyTo {
 public:
     using TaskFlyTo::TaskFlyTo;
 
     bool FilterTaskObject(const LiveObject& object) override { return &object == target.Get(); }
 
-    void Load(const dmShip& record, std::uint32_t index) override {
-        TaskFlyTo::Load(record, index);
-        target.Load(GetShip(), record.AI[index].Parameters);
-    }
-
-    void Save(dmShip& record, std::uint32_t index) const override {
-        TaskFlyTo::Save(record, index);
-        target.Save(record.AI[index].Parameters);
-    }
-
 protected:
+    void Describe(TaskRecord& record) override {
+        TaskFlyTo::Describe(record);
+        record("Target", target);
+    }
+
     TaskTarget target;
 };
 
@@ -49,7 +40,7 @@ public:
     const char* GetTypeName() const override { return "FlyToObject"; }
 
     bool Step() override {
-        const TaskTarget::State state = target.Find();
+        const TaskTarget::Presence state = target.Find();
         if (state == TaskTarget::Expected)
             return false;
         Arrival arrival;
@@ -67,22 +58,13 @@ public:
         return false;
     }
 
-    void Load(const dmShip& record, std::uint32_t index) override {
-        TaskToTarget::Load(record, index);
-        const N5cHandle parameters = record.AI[index].Parameters;
-        if (parameters.HasMember("Radius"))
-            radius = static_cast<float>(parameters.Member("Radius").GetNumber());
-        offset = ReadVector(parameters, "Point");
-    }
-
-    void Save(dmShip& record, std::uint32_t index) const override {
-        TaskToTarget::Save(record, index);
-        const N5cHandle& parameters = record.AI[index].Parameters;
-        parameters.Member("Radius").Set(radius);
-        parameters.Member("Point").Set(N5cHandle::New<N5cVector>(Widen(offset)));
-    }
-
 private:
+    void Describe(TaskRecord& record) override {
+        TaskToTarget::Describe(record);
+        record("Radius", radius);
+        record("Point", offset);
+    }
+
     N5mVector offset;  // in the frame of the object
     float radius = -1; // below 0: as the size of the object asks for
 };
@@ -95,7 +77,7 @@ public:
     const char* GetTypeName() const override { return "Follow"; }
 
     bool Step() override {
-        const TaskTarget::State state = target.Find();
+        const TaskTarget::Presence state = target.Find();
         if (state == TaskTarget::None)
             status = Completed;
         if (state != TaskTarget::Live)
@@ -115,19 +97,12 @@ public:
         return false;
     }
 
-    void Load(const dmShip& record, std::uint32_t index) override {
-        TaskToTarget::Load(record, index);
-        displacement = ReadVector(record.AI[index].Parameters, "Displacement");
-    }
-
-    void Save(dmShip& record, std::uint32_t index) const override {
-        TaskToTarget::Save(record, index);
-        record.AI[index]
-            .Parameters.Member("Displacement")
-            .Set(N5cHandle::New<N5cVector>(Widen(displacement)));
-    }
-
 private:
+    void Describe(TaskRecord& record) override {
+        TaskToTarget::Describe(record);
+        record("Displacement", displacement);
+    }
+
     N5mVector displacement; // in the frame of the object
 };
 
@@ -139,7 +114,7 @@ public:
     const char* GetTypeName() const override { return "FlyIntoGate"; }
 
     bool Step() override {
-        const TaskTarget::State state = target.Find();
+        const TaskTarget::Presence state = target.Find();
         if (state == TaskTarget::Expected)
             return false;
         Ship& ship = GetShip();
@@ -168,24 +143,19 @@ public:
 
     void Load(const dmShip& record, std::uint32_t index) override {
         TaskToTarget::Load(record, index);
-        const N5cHandle parameters = record.AI[index].Parameters;
-        if (parameters.HasMember("Point"))
-            stage = parameters.Member("Point").GetNumber() >= 1;
         const dmLocationObject* gate = target.GetRecord();
         if (!gate || gate->kind == ObjectKind::Gate)
             return;
         status = Completed;
-        const N5cHandle event = MakeShipEvent("FlyIntoGate", GetShip());
-        event.Member("reason").Set("InvalidType");
-        GetShip().game.vm->PostEvent(event);
-    }
-
-    void Save(dmShip& record, std::uint32_t index) const override {
-        TaskToTarget::Save(record, index);
-        record.AI[index].Parameters.Member("Point").Set(stage);
+        Post("FlyIntoGate", "InvalidType");
     }
 
 private:
+    void Describe(TaskRecord& record) override {
+        TaskToTarget::Describe(record);
+        record.Within("Point", stage, 0, 1);
+    }
+
     bool End() {
         status = Completed;
         Post("FlyIntoGate");

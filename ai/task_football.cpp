@@ -1,5 +1,6 @@
 #include "ai/task_fly_to.h"
 #include "ai/task_makers.h"
+#include "ai/task_record.h"
 #include "objects/physics/body_frame.h"
 #include "ships/ship.h"
 #include "stations/ball_game.h"
@@ -49,30 +50,16 @@ public:
         return false;
     }
 
-    void Load(const dmShip& record, std::uint32_t index) override {
-        TaskFlyTo::Load(record, index);
-        const N5cHandle& parameters = record.AI[index].Parameters;
-        const auto choice = [&](const char* key) { // everything but 0 is 1
-            return parameters.HasMember(key) && parameters.Member(key).GetNumber() == 0 ? 0 : 1;
-        };
-        fieldName = parameters.HasMember("Field") ? parameters.Member("Field").GetString() : N5String();
-        ballName = parameters.HasMember("Ball") ? parameters.Member("Ball").GetString() : N5String();
-        team = choice("Team");
-        role = choice("Role");
-    }
-
-    void Save(dmShip& record, std::uint32_t index) const override {
-        TaskFlyTo::Save(record, index);
-        const N5cHandle& parameters = record.AI[index].Parameters;
-        parameters.Member("Field").Set(fieldName);
-        if (!ballName.IsEmpty())
-            parameters.Member("Ball").Set(ballName);
-        parameters.Member("Team").Set(team);
-        parameters.Member("Role").Set(role);
-    }
-
 private:
     enum Role : int { Keeper = 0, Attacker = 1 };
+
+    void Describe(TaskRecord& record) override {
+        TaskFlyTo::Describe(record);
+        record("Field", fieldName);
+        record.Rare("Ball", ballName);
+        record.Within("Team", team, 0, 1);
+        record.Within("Role", role, 0, 1);
+    }
 
     // The first one of the field, when it was told of none.
     const Ball* FindBall() {

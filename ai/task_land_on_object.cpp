@@ -1,6 +1,7 @@
 #include "ai/ai_ship.h"
 #include "ai/landing_place.h"
 #include "ai/task_makers.h"
+#include "ai/task_record.h"
 #include "ai/task_target.h"
 #include "ai/touch_down.h"
 #include "engine/script/vectors.h"
@@ -48,36 +49,26 @@ public:
 
     void Load(const dmShip& record, std::uint32_t index) override {
         TaskTouchDown::Load(record, index);
-        const N5cHandle parameters = record.AI[index].Parameters;
-        const auto vector = [&](const char* key) {
-            const N5cVector* value =
-                parameters.HasMember(key) ? GetScriptVector(parameters.Member(key)) : nullptr;
-            return value ? value->vector : TVector<double>();
-        };
-        target.Load(GetShip(), parameters);
-        kind = parameters.HasMember("Target") ? Object : parameters.HasMember("Asteroid") ? Asteroid : Ground;
-        if (kind == Asteroid)
-            asteroid = static_cast<int>(std::clamp(parameters.Member("Asteroid").GetNumber(), -1.0, 1e9));
-        if (parameters.HasMember("Radius"))
-            radius = static_cast<float>(parameters.Member("Radius").GetNumber());
-        point = vector("Point");
-        if (kind == Object)
-            normal = WithLength(vector("Normal").ToFloat(), 1);
-    }
-
-    void Save(dmShip& record, std::uint32_t index) const override {
-        TaskTouchDown::Save(record, index);
-        const N5cHandle& parameters = record.AI[index].Parameters;
-        target.Save(parameters);
-        if (kind == Asteroid)
-            parameters.Member("Asteroid").Set(asteroid);
-        parameters.Member("Radius").Set(radius);
-        parameters.Member("Point").Set(N5cHandle::New<N5cVector>(point));
-        parameters.Member("Normal").Set(N5cHandle::New<N5cVector>(Widen(normal)));
+        normal = WithLength(normal, 1);
     }
 
 private:
     enum Kind { Object, Asteroid, Ground };
+
+    void Describe(TaskRecord& record) override {
+        TaskTouchDown::Describe(record);
+        if (record.IsRead())
+            kind = record.parameters.HasMember("Target")     ? Object
+                   : record.parameters.HasMember("Asteroid") ? Asteroid
+                                                             : Ground;
+        record("Target", target);
+        if (kind == Asteroid)
+            record.Within("Asteroid", asteroid, -1, 1e9);
+        record("Radius", radius);
+        record("Point", point);
+        if (kind == Object)
+            record("Normal", normal);
+    }
 
     // What it lands on, as it is in this frame.
     struct Site {
@@ -92,7 +83,7 @@ private:
     bool FindSite() {
         switch (kind) {
         case Object: {
-            const TaskTarget::State state = target.Find();
+            const TaskTarget::Presence state = target.Find();
             if (state == TaskTarget::None)
                 status = Completed;
             if (state != TaskTarget::Live)

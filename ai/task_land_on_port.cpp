@@ -1,5 +1,6 @@
 #include "ai/ai_ship.h"
 #include "ai/task_makers.h"
+#include "ai/task_record.h"
 #include "ai/task_target.h"
 #include "ai/touch_down.h"
 #include "objects/game_scene.h"
@@ -21,7 +22,7 @@ public:
     const char* GetTypeName() const override { return "LandOnPort"; }
 
     bool Step() override {
-        const TaskTarget::State state = target.Find();
+        const TaskTarget::Presence state = target.Find();
         if (state == TaskTarget::Expected)
             return false;
         auto* const port = dynamic_cast<PortBase*>(target.Get());
@@ -60,16 +61,12 @@ public:
 
     bool FilterTaskObject(const LiveObject& object) override { return &object == target.Get(); }
 
-    void Load(const dmShip& record, std::uint32_t index) override {
-        TaskTouchDown::Load(record, index);
-        target.Load(GetShip(), record.AI[index].Parameters);
-    }
-    void Save(dmShip& record, std::uint32_t index) const override {
-        TaskTouchDown::Save(record, index);
-        target.Save(record.AI[index].Parameters);
+private:
+    void Describe(TaskRecord& record) override {
+        TaskTouchDown::Describe(record);
+        record("Target", target);
     }
 
-private:
     N5mVector PlaceInPort(const PortBase& port) const {
         return ToBody(port.GetOrientation(), (GetShip().GetPosition() - port.GetPosition()).ToFloat());
     }

@@ -2,6 +2,7 @@
 
 #include "ai/ai_ship.h"
 #include "ai/task_makers.h"
+#include "ai/task_record.h"
 #include "engine/core/random.h"
 #include "objects/game_scene.h"
 #include "objects/physics/body_frame.h"
@@ -37,27 +38,12 @@ TaskRacing::~TaskRacing() {
         owner->ship.SetPhysicsEnabled(true);
 }
 
-void TaskRacing::Load(const dmShip& record, std::uint32_t index) {
-    AIShipTask::Load(record, index);
-    const N5cHandle& parameters = record.AI[index].Parameters;
-    const auto number = [&](const char* name) {
-        return parameters.HasMember(name) ? parameters.Member(name).GetNumber() : 0;
-    };
-    looped = number("Looped") != 0;
-    position = std::clamp(number("Position"), 0.0, 0.999999);
-    racingSpeed = static_cast<float>(number("Speed"));
-    if (parameters.HasMember("Track"))
-        track = ObjectRefEx(record.location->FindObject(parameters.Member("Track").GetString().View()));
-}
-
-void TaskRacing::Save(dmShip& record, std::uint32_t index) const {
-    AIShipTask::Save(record, index);
-    const N5cHandle& parameters = record.AI[index].Parameters;
-    parameters.Member("Looped").Set(looped);
-    parameters.Member("Position").Set(position);
-    parameters.Member("Speed").Set(racingSpeed);
-    if (const dmLocationObject* known = track.GetRecord())
-        parameters.Member("Track").Set(known->Name);
+void TaskRacing::Describe(TaskRecord& record) {
+    AIShipTask::Describe(record);
+    record("Looped", looped);
+    record.Within("Position", position, 0, 0.999999);
+    record("Speed", racingSpeed);
+    record("Track", track);
 }
 
 TaskRacing* TaskRacing::FindOf(Ship& ship) {

@@ -23,8 +23,6 @@ public:
 
     const char* GetTypeName() const override { return "Racing"; }
     bool Step() override;
-    void Load(const dmShip& record, std::uint32_t index) override;
-    void Save(dmShip& record, std::uint32_t index) const override;
 
     // That of a ship's pilot; null without one, and for one that is through.
     static TaskRacing* FindOf(Ship& ship);
@@ -37,6 +35,8 @@ public:
     bool looped = false;
 
 private:
+    void Describe(TaskRecord& record) override;
+
     // Where it should be, in the location.
     struct Rails {
         TVector<double> point;

@@ -1,29 +1,20 @@
 #pragma once
 
 #include "engine/core/vector.h"
-#include "engine/script/handle.h"
-#include "objects/object_pointer.h"
-
-class Ship;
-class dmLocationObject;
+#include "objects/object_reference.h"
 
 // The object that a task names in "Target", one of the ship's location. It may come to life later than the
 // task, and may go at any frame.
-class TaskTarget {
+class TaskTarget : public ObjectRefEx {
 public:
-    void Load(const Ship& ship, const N5cHandle& parameters);
-    void Save(const N5cHandle& parameters) const; // nothing when there is none
+    TaskTarget() = default;
+    TaskTarget(const ObjectRefEx& object)
+        : ObjectRefEx(object) {}
 
-    enum State { None, Expected, Live };
-    State Find(); // each frame; waits for an object that is expected
+    enum Presence { None, Expected, Live };
+    Presence Find(); // each frame; waits for an object that is expected
 
-    void Set(LiveObject* newObject);
-    dmLocationObject* GetRecord() const; // also of one that is expected
-    LiveObject* Get() const { return object; }
-    LiveObject* operator->() const { return object; }
+    LiveObject* Get() const { return GetObject(); }
+    LiveObject* operator->() const { return GetObject(); }
     TVector<double> ToLocation(const N5mVector& point) const; // from the frame of the live object
-
-private:
-    LiveObjectPointer object;
-    WeakReference<dmLocationObject> expected;
 };

@@ -2,6 +2,7 @@
 
 #include "ai/ai_ship.h"
 #include "ai/task_makers.h"
+#include "ai/task_record.h"
 #include "ai/wing.h"
 #include "engine/script/vectors.h"
 #include "engine/script/vm.h"
@@ -51,32 +52,17 @@ WingMember::~WingMember() {
 
 void WingMember::Load(const dmShip& record, std::uint32_t index) {
     TaskFlyTo::Load(record, index);
-    const N5cHandle& parameters = record.AI[index].Parameters;
-    const auto number = [&](const char* name, double missing) {
-        return parameters.HasMember(name) ? parameters.Member(name).GetNumber() : missing;
-    };
-    if (parameters.HasMember("Place"))
-        if (const auto* vector = parameters.Member("Place").As<N5cVector>())
-            place = vector->vector.ToFloat();
-    aggressive = number("Aggressive", 0) != 0;
-    isNew = number("New", isNew) != 0;
-    inPlace = number("InPlace", inPlace) != 0;
-    group = static_cast<int>(std::clamp(number("Tag", group), 0.0, 1e9));
-    if (parameters.HasMember("Leader"))
-        leader = ObjectRefEx(record.location->FindObject(parameters.Member("Leader").GetString().View()));
     GetShip().SetPhysicalGroup(group);
 }
 
-void WingMember::Save(dmShip& record, std::uint32_t index) const {
-    TaskFlyTo::Save(record, index);
-    const N5cHandle& parameters = record.AI[index].Parameters;
-    if (const dmLocationObject* known = leader.GetRecord())
-        parameters.Member("Leader").Set(known->Name);
-    parameters.Member("Place").Set(N5cHandle::New<N5cVector>(Widen(place)));
-    parameters.Member("Aggressive").Set(aggressive);
-    parameters.Member("New").Set(isNew);
-    parameters.Member("InPlace").Set(inPlace);
-    parameters.Member("Tag").Set(group);
+void WingMember::Describe(TaskRecord& record) {
+    TaskFlyTo::Describe(record);
+    record("Leader", leader);
+    record("Place", place);
+    record("Aggressive", aggressive);
+    record("New", isNew);
+    record("InPlace", inPlace);
+    record.Within("Tag", group, 0, 1e9);
 }
 
 // ---- A frame

@@ -27,12 +27,12 @@ public:
     void Start() override;
     bool Step() override;
     void Load(const dmShip& record, std::uint32_t index) override;
-    void Save(dmShip& record, std::uint32_t index) const override;
     // Those of the wing are in the way, too, but for a ship that slides into its place.
     bool Skips(Collidable& collidable) override { return slides && TaskFlyTo::Skips(collidable); }
     bool KeepWithoutAutopilot() const override { return true; }
 
 private:
+    void Describe(TaskRecord& record) override;
     void Approach(const Ship& to, const TVector<double>& point);
     bool CanComeAlong(const Ship& to, const N5mVector& way);
     void ComeAlong(const Ship& to);

@@ -78,7 +78,8 @@ TEST_F(TaskList, SavesWhatItWasTold) {
         "'LandOnObject', {'Target' => 'other', 'Radius' => 8, 'Point' => vector(1,0,2), 'Normal' => "
         "vector(0,1,0)},"
         "'AutoLanding', {'Action' => 'Up'}, 'Bombing', {'Targets' => {'other', 'nobody'}},"
-        "'LandOnPort', {'Target' => 'other'}";
+        "'LandOnPort', {'Target' => 'other'},"
+        "'DiscreteAttack', {'Target' => 'other', 'Strategy' => 'TorpedoAttack'}";
     Ship& ship = AddPilot("writer", At(0, 0, 0), orders);
     const dmShip& record = *ship.GetShipRecord();
     const auto save = [&] {
@@ -102,7 +103,7 @@ TEST_F(TaskList, SavesWhatItWasTold) {
     };
     const std::string first = save();
     for (const char* told : {"Radius=7", "landscape", "SpeedLimit=80", "Next=1", "Priority=4", "Target=other",
-                             "Status=Suspended", "Action=Up"})
+                             "Status=Suspended", "Action=Up", "Strategy=TorpedoAttack"})
         EXPECT_NE(first.find(told), std::string::npos) << told << " is not in\n" << first;
     ship.GetAI().LoadTasks();
     EXPECT_EQ(save(), first);
