@@ -1,8 +1,11 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
+#include <optional>
 
 class IDirect3DDevice9;
+class IDirect3DTexture9;
 
 // Drivers make code for each kind of draw. For the first one of its kind on a machine that takes up to 200
 // ms. Draws one of those that "Resources/Draws.txt" lists and this machine hasn't had, and nobody sees it.
@@ -12,3 +15,8 @@ std::size_t PrepareNextDraw(IDirect3DDevice9& device);
 // Software renderers begin only when they have to. Now they draw what they have been given until now, while
 // the calling thread goes on.
 void StartDraws(IDirect3DDevice9& device);
+
+// The first pixel of a target as it is now, its red in the lowest byte: draws that are on their way aren't
+// waited for. In the game that is the picture before the last one, or the last. Only software renderers tell
+// it.
+std::optional<std::uint32_t> LookAtFirstPixel(IDirect3DTexture9& target);

@@ -3,6 +3,7 @@
 #include "engine/render/render_target_scope.h"
 #include "engine/render/state_scope.h"
 #include "engine/render/textured_vertex.h"
+#include "platform/draws.h"
 
 #include <algorithm>
 #include <utility>
@@ -189,7 +190,17 @@ void SunVisibility::Test() {
     Cover(black, LargerSquare, D3DCMP_GREATER);
 }
 
+// By the last pictures. Real graphics cards don't tell.
+bool SunVisibility::IsLightNew() const {
+    const auto seen = LookAtFirstPixel(*GetMeasured()), usual = LookAtFirstPixel(*texels->Own(0));
+    if (!seen || !usual)
+        return true;
+    const int change = static_cast<int>(*seen & 255) - static_cast<int>(*usual & 255);
+    return change * change * 2 >= 255; // half a step of a colour, see Difference
+}
+
 void SunVisibility::Measure(double seconds, float clear) {
+    even = IsLightNew() ? 0 : even + std::max(seconds, 0.0);
     Test();
     IDirect3DDevice9& device = *DevGetDevice();
     StateScope states;
@@ -244,6 +255,11 @@ void SunVisibility::Measure(double seconds, float clear) {
 }
 
 void SunVisibility::DrawDazzle() const {
+    // A software renderer would go through the whole picture and change none of it. One look may meet a texel
+    // that is just being drawn, but not those of so long.
+    constexpr double steady = 0.2;
+    if (even > steady)
+        return;
     StateScope states;
     states.SetDepth(StateScope::DepthOff);
     states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA);

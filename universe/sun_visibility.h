@@ -28,6 +28,7 @@ public:
 
 private:
     void Cover(const ShaderPair& shaders, UINT corner, DWORD depths) const;
+    bool IsLightNew() const;
 
     struct ReleaseSet {
         void operator()(RenderTargetSet* set) const { ReleaseRenderTargets(set); }
@@ -39,6 +40,7 @@ private:
     Targets texels; // own: what the eye is used to; shared: its next value, the measured one
     D3DMATRIX place{};
     double waited = 0; // seconds since the eye got used to more or less light
+    double even = 0;   // seconds since that last made a difference
     ShaderPair black, first, shrink, sum, dim, adapt, dazzle;
     VertexBufferHolder square, points;
 };

@@ -376,4 +376,13 @@ std::size_t PrepareNextDraw(IDirect3DDevice9& device) {
 
 void StartDraws(IDirect3DDevice9& device) { static_cast<graphics::Device&>(device).StartDraws(); }
 
+std::optional<std::uint32_t> LookAtFirstPixel(IDirect3DTexture9& target) {
+    const graphics::TextureStorage& storage = *graphics::StorageOf(&target);
+    if (!storage.HasTwin())
+        return std::nullopt;
+    std::uint32_t pixel = 0;
+    std::memcpy(&pixel, storage.Twins().pixels.get(), sizeof pixel);
+    return pixel;
+}
+
 void ForceDeviceLoss() { graphics::lossIsForced = true; }

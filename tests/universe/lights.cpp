@@ -38,6 +38,8 @@ protected:
             game->sun->RenderGlare(1);
             game->flares->Render(view, lens, 1);
             DevEndScene();
+            if (frame < 12)
+                Read(); // in the game, too, no picture is further ahead than one
         }
         return Read();
     }
