@@ -27,7 +27,7 @@ struct BodyView {
     N5mVector air{1, 1, 1}; // what its own colours are multiplied by
     bool showsAir = true, showsClouds = true;
     bool showsShadows = false; // of objects on the ground
-    bool showsForest = true;   // nobody looks for trees in a reflection
+    bool isReflection = false; // in which nobody looks for trees and small hills
     HazeView haze{};
     float mapLight = 0; // above 0 the land is shown as a map of its heights, so light
 

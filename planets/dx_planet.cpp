@@ -99,9 +99,10 @@ BodyView DxPlanet::Turn(const BodyView& view) const {
 void DxPlanet::Draw(const BodyView& view) {
     // Kilometres: low over the ground nothing shows the planes.
     constexpr double unseen = 8, unseenClouds = 25;
-    if (active && GetHeight(view.camera) > unseen)
+    const bool follows = active && !view.isReflection; // once a frame
+    if (follows && GetHeight(view.camera) > unseen)
         planes.Follow(view.Turned(GetTurn()), game.clock.frameTime);
-    if (active && clouds && view.showsClouds && GetHeight(view.camera) > unseenClouds)
+    if (follows && clouds && view.showsClouds && GetHeight(view.camera) > unseenClouds)
         clouds.GetPlanes()->Follow(view.Turned(GetTurn()), game.clock.frameTime);
     DrawBody(view);
 }
@@ -114,7 +115,7 @@ void DxPlanet::DrawBody(const BodyView& view) {
     turned.LightNight(GetNearness(height));
     if (!active || height >= PrepareHeight)
         landscape.Release();
-    else if (view.showsForest) // a reflection takes what there is: nothing is built twice in one frame
+    else if (!view.isReflection) // a reflection takes what there is: nothing is built twice in one frame
         FollowGround(turned.camera);
     low = active && height < LowHeight && landscape.IsReady();
     if (view.mapLight > 0)
@@ -130,7 +131,7 @@ void DxPlanet::DrawBody(const BodyView& view) {
             return landscape.DrawPlanes(turned, planes, 1, 1);
         if (view.showsShadows)
             shadows.DrawCasters(turned, ground, landscape);
-        if (view.showsForest)
+        if (!view.isReflection)
             forest.DrawForest(turned, game.GetPlayer() ? ground.ToGround(game.GetPlayer()->GetPosition())
                                                        : turned.camera * 1000);
         landscape.Draw(turned);
@@ -139,7 +140,7 @@ void DxPlanet::DrawBody(const BodyView& view) {
         sea.Draw(turned);
         if (view.showsShadows)
             shadows.Draw(turned, landscape);
-        if (view.showsForest && game.details.IsEnabled(Details::ForestShadows))
+        if (!view.isReflection && game.details.IsEnabled(Details::ForestShadows))
             forest.DrawForestShadows(turned);
     } else {
         globe->Draw(turned);

@@ -383,21 +383,36 @@ void LandLattice::Connect(Grid& grid, const Grid* finer) {
     grid.hole = hole;
     const auto [left, low] = hole;
     std::vector<std::uint16_t> indices;
-    for (int i = 0; i < BlocksAcross * BlocksAcross; ++i) {
-        Grid::Block& block = grid.blocks[static_cast<std::size_t>(i)];
-        block.begin = static_cast<UINT>(indices.size());
-        const int column = i % BlocksAcross * side, row = i / BlocksAcross * side;
-        for (int y = row; y < row + side; ++y)
-            for (int x = column; x < column + side; ++x) {
-                if (x >= left && x < left + Cells / 2 && y >= low && y < low + Cells / 2)
-                    continue;
-                std::array<std::uint16_t, 4> corners = CornersOf(x, y);
-                if (const auto own = grid.ownCorners.find(y * Cells + x); own != grid.ownCorners.end())
-                    std::iota(corners.begin(), corners.end(), own->second);
-                for (const int corner : {0, 1, 2, 0, 2, 3})
-                    indices.push_back(corners[corner]);
+    // A square of so many cells. Where the map begins anew in one of them, each is drawn for itself.
+    const auto add = [&](const auto& addSmaller, int x, int y, int size) -> void {
+        for (int cell = 0; size > 1 && cell < size * size; ++cell)
+            if (grid.ownCorners.contains((y + cell / size) * Cells + x + cell % size)) {
+                for (const int i : {0, 1, 2, 3})
+                    addSmaller(addSmaller, x + i % 2 * size / 2, y + i / 2 * size / 2, size / 2);
+                return;
             }
-        block.triangles = (static_cast<UINT>(indices.size()) - block.begin) / 3;
-    }
+        // Large ones go on below the finer grid: their edges don't fit, and else there would be gaps.
+        const int below = size > 1 ? size : 0;
+        if (std::min(x - left, y - low) >= below && std::max(x - left, y - low) + size + below <= Cells / 2)
+            return;
+        std::array<std::uint16_t, 4> corners{CornerAt(x, y), CornerAt(x + size, y),
+                                             CornerAt(x + size, y + size), CornerAt(x, y + size)};
+        if (const auto own = grid.ownCorners.find(y * Cells + x); own != grid.ownCorners.end())
+            std::iota(corners.begin(), corners.end(), own->second);
+        for (const int corner : {0, 1, 2, 0, 2, 3})
+            indices.push_back(corners[corner]);
+    };
+    // The finest grid has none: cameras on the ground would be below them.
+    const int coarse = finer ? 4 : 1; // cells
+    for (const auto& [part, size] : {std::pair{&Grid::Block::all, 1}, {&Grid::Block::coarse, coarse}})
+        for (int i = 0; i < BlocksAcross * BlocksAcross; ++i) {
+            const auto begin = static_cast<UINT>(indices.size());
+            const int column = i % BlocksAcross * side, row = i / BlocksAcross * side;
+            for (int y = row; y < row + side; y += size)
+                for (int x = column; x < column + side; x += size)
+                    add(add, x, y, size);
+            Grid::Block& block = grid.blocks[static_cast<std::size_t>(i)];
+            block.*part = {begin, (static_cast<UINT>(indices.size()) - begin) / 3};
+        }
     grid.indices = MakeIndexBuffer(indices);
 }

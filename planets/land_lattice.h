@@ -60,14 +60,17 @@ public:
         std::vector<Sample> samples; // one more on each side, for the slopes
         VertexBufferHolder vertices; // LandVertex
         IndexBufferHolder indices;
-        Corner hole; // of the indices, see FindCorner
+        Corner hole;  // of the indices, see FindCorner
+        struct Part { // of the indices
+            UINT begin = 0, triangles = 0;
+        };
         struct Block {
             Cover cover = Cover::Shore;
             float leastWinter = 0, mostWinter = 0;
             N5mVector middle; // from the origin
             float radius = 0;
-            UINT begin = 0, triangles = 0; // of its indices
-            bool hasCoast = true;          // or may have one between its points
+            Part all, coarse;     // the latter for small pictures
+            bool hasCoast = true; // or may have one between its points
         };
         std::array<Block, BlocksAcross * BlocksAcross> blocks;
         std::map<int, std::uint16_t> ownCorners; // cells in which the map begins anew, and their first ones

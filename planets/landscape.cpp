@@ -329,7 +329,8 @@ Landscape::Sight::Sight(const BodyView& view, const TVector<double>& origin, con
     , up(part.towards.ToFloat())
     , middle((part.towards * origin.Length() - origin).ToFloat())
     , reach(static_cast<float>(part.reach * std::numbers::sqrt2))
-    , coastsOnly(part.coastsOnly) {
+    , coastsOnly(part.coastsOnly)
+    , isCoarse(view.isReflection) {
     frustum.Build(view.toEye, view.projection, true);
 }
 
@@ -353,10 +354,10 @@ void Landscape::DrawGrid(const LandLattice::Grid& grid, const Sight& sight, cons
     DevSetIndexBuffer(grid.indices.get());
     // Neighbours that are seen are drawn together.
     for (std::size_t i = 0; i < grid.blocks.size(); ++i) {
-        const UINT begin = grid.blocks[i].begin;
+        const UINT begin = sight.GetPart(grid.blocks[i]).begin;
         UINT triangles = 0;
         for (; i < grid.blocks.size() && shows(grid.blocks[i]); ++i)
-            triangles += grid.blocks[i].triangles;
+            triangles += sight.GetPart(grid.blocks[i]).triangles;
         if (triangles > 0)
             DevDrawIndexed(D3DPT_TRIANGLELIST, 0, LandLattice::MostPoints, begin, triangles);
     }

@@ -71,13 +71,16 @@ private:
         Sight(const BodyView& view, const TVector<double>& origin, const PartOfGround& part = {});
         bool Shows(const LandLattice::Grid::Block& block) const;
         float GetDistance(const LandLattice::Grid::Block& block) const; // metres, at least
+        const LandLattice::Grid::Part& GetPart(const LandLattice::Grid::Block& block) const {
+            return isCoarse ? block.coarse : block.all;
+        }
 
     private:
         N5tFrustum frustum;
         N5mVector fromCamera; // to the lattice's origin, in kilometres
         N5mVector up, middle; // of the part, at the sea's height, from the origin in metres
         float reach;
-        bool coastsOnly;
+        bool coastsOnly, isCoarse;
     };
     using Choose = std::function<bool(const LandLattice::Grid::Block&)>;
     static void DrawGrid(const LandLattice::Grid& grid, const Sight& sight, const Choose& isWanted = nullptr);

@@ -324,7 +324,7 @@ private:
             body.view.showsClouds = game.details.IsEnabled(Details::Clouds);
             body.view.showsShadows =
                 view.mode == View::Everything && game.details.IsEnabled(Details::ObjectShadows);
-            body.view.showsForest = view.mode == View::Everything;
+            body.view.isReflection = view.mode == View::BodiesOnly;
             body.view.mapLight = mapLight;
             body.isInSight = IsInSight(body.view, body.place->OuterRadius(), view);
         }

@@ -41,8 +41,10 @@ protected:
     }
 
     // On a colour that the ground hasn't got. The look is steep enough to show nothing but ground.
-    void Draw(const TVector<double>& camera, const TVector<double>& look, double nearPlane) {
+    void Draw(const TVector<double>& camera, const TVector<double>& look, double nearPlane,
+              bool isReflection = false) {
         BodyView view;
+        view.isReflection = isReflection;
         view.camera = camera;
         view.toEye = LookTo(look.ToFloat(), {0.2f, 0.9f, 0.4f});
         view.projection = Lens(nearPlane, 4e6);
@@ -109,6 +111,30 @@ TEST_F(DrawnGround, IsWhereShipsTouchIt) {
     }
     for (const TVector<double>& edge : {TVector<double>{0, 1, 0}, {0, -1, 0}, {-1, 0, 0}, {1, 0, 0}})
         expectTouched(edge);
+}
+
+// With far fewer triangles, whose edges differ from one grid to the next.
+TEST_F(DrawnGround, HasNoGapsInReflections) {
+    DWORD drawn[2] = {};
+    int mountains = 0;
+    for (int place = 0; place < 300 && mountains < 12; ++place) {
+        const TVector<double> way = WayTo(place), spot = ground->OnGround(way);
+        if (spot.Length() < ground->GetRadius() + 1500)
+            continue;
+        ++mountains;
+        const TVector<double> camera = spot * 0.001 + way * 1.5;
+        landscape->Follow(camera, 100);
+        TVector<double> aside;
+        TVector<double>{0, 1, 0}.Cross(aside, way).Normalize();
+        for (const bool isReflection : {false, true}) {
+            const DWORD before = DevGetPrimitiveCount();
+            Draw(camera, (aside - way).Normalize(), 0.005, isReflection);
+            drawn[isReflection] += DevGetPrimitiveCount() - before;
+            EXPECT_EQ(std::ranges::count(Read().pixels, 0xFFFF00FF), 0) << place << ' ' << isReflection;
+        }
+    }
+    EXPECT_EQ(mountains, 12);
+    EXPECT_LT(drawn[true], drawn[false] / 2);
 }
 
 // Shadows fall on a part of it, on mountains as well as by the sea.
