@@ -94,8 +94,9 @@ bool N5fFont::Read(File& file) {
         const auto texel = [](float part, UINT size) {
             return std::clamp(part, 0.0f, 1.0f) * static_cast<float>(size);
         };
-        return FindInk(texels, {texel(glyph.left, width), texel(glyph.top, height), texel(glyph.right, width),
-                                texel(glyph.bottom, height)});
+        const Area cell{texel(glyph.left, width), texel(glyph.top, height), texel(glyph.right, width),
+                        texel(glyph.bottom, height)};
+        return cell.left < cell.right && cell.top < cell.bottom ? FindInk(texels, cell) : Picture();
     });
     return MakeTexture(texels) && SUCCEEDED(DevCreateVertexBuffer(sizeof queue, VertexFormat, buffer));
 }

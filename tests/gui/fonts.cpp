@@ -137,6 +137,20 @@ TEST_F(Fonts, SurroundingsAreLikeFourCopies) {
             ASSERT_NEAR(once.At(x, y) & 255, copies.At(x, y) & 255, 3) << x << ", " << y;
 }
 
+// Damaged files may say anything of where a letter lies.
+TEST_F(Fonts, LettersThatEndBeforeTheyBeginHaveNoSurroundings) {
+    std::string file = BlockFont::File();
+    for (std::size_t letter = 0; letter < 255; ++letter) // from the right side of the atlas to its left one
+        file.replace(file.find("FONT") + 8 + letter * 16 + 8, 8, {0, 0, char(0x80), 0x3F, 0, 0, 0, 0});
+    WriteWholeFile("turned.fnt", file);
+    N5fDropShadowFont surrounded;
+    ASSERT_EQ(surrounded.Load({"turned.fnt", "rb"}), S_OK);
+    surrounded.SetShadowColor(DevMakeColor(0, 0, 255, 0));
+    surrounded.SurroundWithShadow();
+    surrounded.DrawText(30.0f / 64, 20.0f / 64, DevMakeColor(255, 0, 0, 255), "\xFF");
+    EXPECT_EQ(Read().At(28, 18), D3DCOLOR(BlockFont::Alpha(0, 0) * 17));
+}
+
 TEST_F(Fonts, DamagedFilesDoNoHarm) {
     const std::string valid = BlockFont::File(1);
     EXPECT_EQ(font.Load({"missing.fnt", "rb"}), E_FAIL);
