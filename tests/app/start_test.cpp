@@ -111,6 +111,17 @@ TEST_F(Start, MayBeEndedDuringTheIntro) {
     EXPECT_EQ(said, "");
 }
 
+// Whoever starts tests among the sources has such a folder there.
+TEST(LaidOutGame, ReplacesNoOtherFolderOfItsName) {
+    const std::filesystem::path start = std::filesystem::current_path();
+    std::filesystem::create_directories("sources/game/Resources");
+    WriteWholeFile("sources/game/notes.txt", "mine");
+    std::filesystem::current_path("sources");
+    EXPECT_EXIT(LayOutGame(), testing::ExitedWithCode(1), "in another folder");
+    EXPECT_EQ(ReadWholeFile("game/notes.txt"), "mine");
+    std::filesystem::current_path(start);
+}
+
 TEST(CommandLine, IsReadAsAWhole) {
     const struct {
         const char* line;

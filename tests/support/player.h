@@ -13,8 +13,10 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <cstdlib>
 #include <filesystem>
 #include <functional>
+#include <iostream>
 #include <semaphore>
 #include <string>
 #include <thread>
@@ -173,12 +175,29 @@ struct PlayOptions {
     bool again = false; // in the folder as the run before has left it
 };
 
+// Whether LayOutGame has made the folder "game" below the current one: then its resources are links to the
+// game's. Who starts a test program elsewhere may have another one of that name, such as that of the sources.
+inline bool IsGameLaidOut() {
+    namespace fs = std::filesystem;
+    const fs::path resources = "game/Resources";
+    return fs::is_directory(resources) &&
+           std::ranges::any_of(fs::directory_iterator(resources), [](const fs::directory_entry& entry) {
+               return entry.is_symlink() &&
+                      fs::read_symlink(entry).parent_path() == fs::path(GAME_FOLDER) / "Resources";
+           });
+}
+
 // The folder "game" below the current one, like the one that a player starts the program from, without the
 // intro videos: what he changes is a copy, fresh from the content, the rest are links.
 inline void LayOutGame() {
     namespace fs = std::filesystem;
     // Settings that were read once are kept until they change.
     if (fs::exists("game")) {
+        if (!IsGameLaidOut()) {
+            std::cerr << "No test has made " << fs::absolute("game")
+                      << ": start the tests in another folder\n";
+            std::_Exit(1); // others would go on in wrong folders
+        }
         fs::current_path("game");
         for (const auto& entry : fs::recursive_directory_iterator("."))
             if (entry.path().extension() == ".ini" && !entry.is_symlink())
@@ -189,15 +208,18 @@ inline void LayOutGame() {
     }
     const fs::path content = CONTENT_FOLDER "/files", folder = "game";
     fs::create_directories(folder / "Resources");
-    for (const char* own : {"Settings.ini", "Keys.ini", "tarn.ini", "Profiles"})
-        if (fs::exists(content / own))
-            fs::copy(content / own, folder / own, fs::copy_options::recursive);
-    for (const char* from : {"", "Resources"})
+    const auto link = [&](const fs::path& from) {
         for (const auto& entry : fs::directory_iterator(fs::path(GAME_FOLDER) / from)) {
-            const fs::path name = fs::path(from) / entry.path().filename();
+            const fs::path name = from / entry.path().filename();
             if (name != "Resources/Video" && !fs::exists(folder / name))
                 fs::create_symlink(entry.path(), folder / name);
         }
+    };
+    link("Resources"); // first: the folder is known by them
+    for (const char* own : {"Settings.ini", "Keys.ini", "tarn.ini", "Profiles"})
+        if (fs::exists(content / own))
+            fs::copy(content / own, folder / own, fs::copy_options::recursive);
+    link("");
 }
 
 // A program that could not start leaves the end of its window in the queue, which dies with the process.
