@@ -99,7 +99,11 @@ BodyView DxPlanet::Turn(const BodyView& view) const {
 void DxPlanet::Draw(const BodyView& view) {
     // Kilometres: low over the ground nothing shows the planes.
     constexpr double unseen = 8, unseenClouds = 25;
-    const bool follows = active && !view.isReflection; // once a frame
+    // Once a frame. Whoever looks away from the planet still sees it in reflections, and soon turns round.
+    const std::uint32_t ticks = game.clock.ticks;
+    const bool follows = active && (!view.isReflection || ticks - followed > 1);
+    if (follows)
+        followed = ticks;
     if (follows && GetHeight(view.camera) > unseen)
         planes.Follow(view.Turned(GetTurn()), game.clock.frameTime);
     if (follows && clouds && view.showsClouds && GetHeight(view.camera) > unseenClouds)

@@ -72,4 +72,5 @@ private:
     Forest forest;
     GroundShadows shadows{0.4f, 4};
     bool active = false, low = false;
+    std::uint32_t followed = 0; // the last tick in which the planes were
 };

@@ -174,32 +174,38 @@ TEST_F(Planes, HaveTheLightOfTheGroundAtAnyHour) {
     }
 }
 
-// What is painted beside the game while a ship flies is what a player finds who begins there.
+// What is painted beside the game while a ship flies is what a player finds who begins there. One who looks
+// away sees it in reflections, until he turns round.
 TEST_F(Planes, ArePaintedWhileTheCameraMoves) {
     const TVector<double> from = SphericalToDirection({1.05, 5.5}) * (TernaRadius + 150),
                           to = SphericalToDirection({1.05, 5.76}) * (TernaRadius + 150);
     const auto draw = [&] {
+        game->N5aApplication::Tick(0); // reflections aren't drawn in each frame
         Draw(to, {});
         return Read();
     };
-    game->starSystem->PrepareSurfaceAt(to);
-    draw();
-    const Picture wanted = draw();
-    const auto differs = [&] {
-        const Picture now = draw();
-        int count = 0;
-        for (std::size_t i = 0; i < now.pixels.size(); i += 7)
-            count += Difference(now.pixels[i], wanted.pixels[i]) > 12;
-        return count > 500;
-    };
-    game->starSystem->PrepareSurfaceAt(from);
-    EXPECT_TRUE(differs()) << "it isn't painted yet";
-    const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(5);
-    bool isOther = true;
-    while (isOther && std::chrono::steady_clock::now() < end) {
-        // Whoever paints comes last: without a pause the drawing would take all processors.
-        std::this_thread::sleep_for(std::chrono::milliseconds(100));
-        isOther = differs();
+    for (const auto seen : {TarnLocation::View::Everything, TarnLocation::View::BodiesOnly}) {
+        SCOPED_TRACE(seen);
+        mode = seen;
+        game->starSystem->PrepareSurfaceAt(to);
+        draw();
+        const Picture wanted = draw();
+        const auto differs = [&] {
+            const Picture now = draw();
+            int count = 0;
+            for (std::size_t i = 0; i < now.pixels.size(); i += 7)
+                count += Difference(now.pixels[i], wanted.pixels[i]) > 12;
+            return count > 500;
+        };
+        game->starSystem->PrepareSurfaceAt(from);
+        EXPECT_TRUE(differs()) << "it isn't painted yet";
+        const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(5);
+        bool isOther = true;
+        while (isOther && std::chrono::steady_clock::now() < end) {
+            // Whoever paints comes last: without a pause the drawing would take all processors.
+            std::this_thread::sleep_for(std::chrono::milliseconds(100));
+            isOther = differs();
+        }
+        EXPECT_FALSE(isOther);
     }
-    EXPECT_FALSE(isOther);
 }

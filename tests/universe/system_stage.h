@@ -58,7 +58,7 @@ protected:
         app.UpdateLight();
         N5mVector sun = -app.light.sunDirection;
         app.sun->SetDirection(sun);
-        const TarnLocation::View everything{camera, view, app.camera.fieldOfView, 4. / 3, {}, true};
+        const TarnLocation::View everything{camera, view, app.camera.fieldOfView, 4. / 3, mode, true};
         app.starSystem->PreRender(everything);
         const double radius = app.starSystem->Radius(), day = Widen(sun).DotWith(camera) / camera.Length();
         const double sky =
@@ -100,4 +100,5 @@ protected:
     std::string settingsPath = GAME_FOLDER "/tarn.ini";
     std::unique_ptr<ShipTarn> ship;
     N5mVector up{0, 1, 0};
+    TarnLocation::View::Mode mode = TarnLocation::View::Everything;
 };
