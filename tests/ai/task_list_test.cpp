@@ -3,6 +3,8 @@
 #include "tests/ai/space.h"
 #include "world/location.h"
 
+#include <sstream>
+
 // What becomes of a pilot's list of tasks.
 
 namespace {
@@ -79,7 +81,15 @@ TEST_F(TaskList, SavesWhatItWasTold) {
         "vector(0,1,0)},"
         "'AutoLanding', {'Action' => 'Up'}, 'Bombing', {'Targets' => {'other', 'nobody'}},"
         "'LandOnPort', {'Target' => 'other'},"
-        "'DiscreteAttack', {'Target' => 'other', 'Strategy' => 'TorpedoAttack'}";
+        "'DiscreteAttack', {'Target' => 'other', 'Strategy' => 'TorpedoAttack'},"
+        "'DiscreteAttack', {'Target' => {'other', 'writer'}, 'System' => 'Engines'},"
+        "'Defend', {'Protected' => 'other', 'Displacement' => 4}, 'RocketAttack', {'Emmitor' => 'other'},"
+        "'PassiveAttack', {'Target' => 'other', 'MissAngle' => 2},"
+        "'Racing', {'Track' => 'other', 'Speed' => 70, 'Position' => 0.3, 'Looped' => 1},"
+        "'Football', {'Field' => 'other', 'Ball' => 'round', 'Team' => 0, 'Role' => 0},"
+        "'WingMember', {'Leader' => 'other', 'Place' => vector(7,0,1), 'Tag' => 5, 'InPlace' => 1},"
+        "'Dock', {'Target' => 'other', 'Point' => 2, 'Waited' => 6},"
+        "'LandOnObject', {'Asteroid' => 12, 'Point' => vector(1,0,2)}";
     Ship& ship = AddPilot("writer", At(0, 0, 0), orders);
     const dmShip& record = *ship.GetShipRecord();
     const auto save = [&] {
@@ -102,8 +112,13 @@ TEST_F(TaskList, SavesWhatItWasTold) {
         return text;
     };
     const std::string first = save();
-    for (const char* told : {"Radius=7", "landscape", "SpeedLimit=80", "Next=1", "Priority=4", "Target=other",
-                             "Status=Suspended", "Action=Up", "Strategy=TorpedoAttack"})
+    std::istringstream words(
+        "Radius=7 landscape SpeedLimit=80 Next=1 Priority=4 Target=other Status=Suspended "
+        "Action=Up Strategy=TorpedoAttack Target=other,writer, System=Engines Protected=other "
+        "Displacement=4 Emmitor=other MissAngle=2 Track=other Speed=70 Position=0.3 Looped=1 "
+        "Ball=round Role=0 Leader=other Place=vector(7,0,1) Tag=5 InPlace=1 Point=2 Waited=6 "
+        "Asteroid=12");
+    for (std::string told; words >> told;)
         EXPECT_NE(first.find(told), std::string::npos) << told << " is not in\n" << first;
     ship.GetAI().LoadTasks();
     EXPECT_EQ(save(), first);
