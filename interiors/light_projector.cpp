@@ -128,6 +128,18 @@ N5mMatrix GetWorld() {
     return world;
 }
 
+// How both steps draw: all sides of everything, without fog, over what is there.
+void BeginMixing(DWORD operation, DWORD drawn, DWORD there) {
+    IDirect3DDevice9& device = *DevGetDevice();
+    device.SetRenderState(D3DRS_FOGENABLE, 0);
+    device.SetRenderState(D3DRS_ALPHATESTENABLE, 0);
+    device.SetRenderState(D3DRS_ALPHABLENDENABLE, 1);
+    device.SetRenderState(D3DRS_BLENDOP, operation);
+    device.SetRenderState(D3DRS_SRCBLEND, drawn);
+    device.SetRenderState(D3DRS_DESTBLEND, there);
+    DevSetRenderState(StateCull, D3DCULL_NONE);
+}
+
 } // namespace
 
 LightProjector::LightProjector()
@@ -162,15 +174,8 @@ void LightProjector::DrawCasters(std::span<const Caster> casters) {
     if (due.empty())
         return;
     const KeptStates kept;
-    IDirect3DDevice9& device = *DevGetDevice();
-    device.SetRenderState(D3DRS_FOGENABLE, 0);
-    device.SetRenderState(D3DRS_ALPHATESTENABLE, 0);
-    device.SetRenderState(D3DRS_ALPHABLENDENABLE, 1);
-    device.SetRenderState(D3DRS_BLENDOP, D3DBLENDOP_MIN);
-    device.SetRenderState(D3DRS_SRCBLEND, D3DBLEND_ONE);
-    device.SetRenderState(D3DRS_DESTBLEND, D3DBLEND_ONE);
+    BeginMixing(D3DBLENDOP_MIN, D3DBLEND_ONE, D3DBLEND_ONE);
     DevSetDepthTest(0);
-    DevSetRenderState(StateCull, D3DCULL_NONE);
     for (const std::size_t i : due)
         DrawCaster(casters[i], shadows[i]);
 }
@@ -224,16 +229,9 @@ void LightProjector::Darken(const std::function<void(const DrawCallback&)>& draw
     if (shadows.empty())
         return;
     const KeptStates kept;
-    IDirect3DDevice9& device = *DevGetDevice();
-    device.SetRenderState(D3DRS_FOGENABLE, 0);
-    device.SetRenderState(D3DRS_ALPHATESTENABLE, 0);
-    device.SetRenderState(D3DRS_ALPHABLENDENABLE, 1);
-    device.SetRenderState(D3DRS_BLENDOP, D3DBLENDOP_ADD);
-    device.SetRenderState(D3DRS_SRCBLEND, D3DBLEND_ZERO);
-    device.SetRenderState(D3DRS_DESTBLEND, D3DBLEND_INVSRCALPHA);
+    BeginMixing(D3DBLENDOP_ADD, D3DBLEND_ZERO, D3DBLEND_INVSRCALPHA);
     DevSetDepthTest(1);
-    device.SetRenderState(D3DRS_ZWRITEENABLE, 0);
-    DevSetRenderState(StateCull, D3DCULL_NONE);
+    DevGetDevice()->SetRenderState(D3DRS_ZWRITEENABLE, 0);
     SetPictureFilter(D3DTEXF_LINEAR, 1);
     const D3DMATRIX camera = GetCamera();
     drawRoom([&](N5tNode& node, int code, int pass) {
