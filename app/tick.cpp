@@ -375,10 +375,11 @@ void TickGame(GameApp& game) {
 void GameApp::Tick() {
     if (requests.quit)
         return;
+    const float time = TimeSinceLastTick();
     if (music)
-        music->Update(TimeSinceLastTick());
+        music->Update(time);
     if (N5sSystem* const sounds = N5sSystem::Get())
-        sounds->StepBackForSpeech(TimeSinceLastTick());
+        sounds->StepBackForSpeech(time);
     TellOfWrittenSaves();
     RecoverDevice(*this);
     DevApplyStagePreset(0);

@@ -1,8 +1,11 @@
 #include "effects/environment_cube_map.h"
+#include "mission/scenario_music.h"
 #include "people/characters.h"
 #include "people/conference.h"
 #include "people/dialog.h"
+#include "platform/clock.h"
 #include "tests/app/running_game.h"
+#include "tests/sound/fixtures.h"
 
 namespace {
 
@@ -67,6 +70,24 @@ TEST_F(WholeGame, StepsPhysicsInBearableParts) {
         Tick();
         EXPECT_EQ(Joined(PhysicsSteps()), steps) << frame;
     }
+}
+
+TEST_F(WholeGame, LeavesRoomForSpeechBesideItsMusic) {
+    game->music = std::make_unique<ScenarioMusic>("silent.ini", "Music", false);
+    WriteWave("steady.wav", Steady(2, 0.5));
+    N5sSoundBuffer engine({"steady.wav", SOUND_ENGINES, SOUND_WHOLE}),
+        speech({"steady.wav", SOUND_SPEECH, SOUND_WHOLE});
+    speech.SetVolume(0);
+    const auto hear = [&] {
+        Tick();
+        Render(sounds.Device(), 300); // volumes glide
+        return Render(sounds.Device(), 300).back();
+    };
+    engine.Play(true);
+    const float alone = hear();
+    speech.Play(true);
+    SleepMilliseconds(250);
+    EXPECT_LT(hear(), 0.8f * alone);
 }
 
 TEST_F(WholeGame, ComesBackWithALostDevice) {
