@@ -6,8 +6,7 @@ namespace {
 std::vector<BYTE> ReadAll(N5sMusicFile& file) {
     constexpr DWORD Step = 1 << 18;
     std::vector<BYTE> bytes;
-    DWORD read = Step;
-    while (read == Step) {
+    for (DWORD read = Step; read > 0;) {
         const std::size_t old = bytes.size();
         bytes.resize(old + Step);
         if (FAILED(file.Read(&bytes[old], Step, read)))

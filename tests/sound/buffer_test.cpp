@@ -129,6 +129,14 @@ TEST(SoundBuffer, SilenceStandsInForMissingFiles) {
     EXPECT_NE(testing::internal::GetCapturedStderr().find("nowhere.ogg"), std::string::npos);
 }
 
+// Six channels don't fill a round number of bytes.
+TEST(SoundBuffer, HoldsAllOfALongSoundWithManyChannels) {
+    N5sSystem system(IDirectSound8::Pulled);
+    WriteOgg("round.ogg", Steady(6, 0.1), 6);
+    const N5sSoundBuffer sound({.fileName = "round.ogg", .flags = SOUND_WHOLE});
+    EXPECT_NEAR(sound.GetLength(), 1, 0.001);
+}
+
 TEST(SoundBuffer, ThrowsOnMisuse) {
     EXPECT_THROW(N5sSoundBuffer({.fileName = "steady.wav"}), N5sException) << "without a system";
     N5sSystem system(IDirectSound8::Pulled);

@@ -42,8 +42,8 @@ inline std::vector<std::int16_t> Tone(double seconds, double frequency, double l
     return samples;
 }
 
-inline void WriteOgg(const std::string& name, const std::vector<std::int16_t>& samples) {
-    WriteWave("source.wav", samples);
+inline void WriteOgg(const std::string& name, const std::vector<std::int16_t>& samples, int channels = 1) {
+    WriteWave("source.wav", samples, channels);
     const std::string command = "ffmpeg -loglevel error -y -i source.wav -c:a libvorbis -q:a 8 " + name;
     ASSERT_EQ(std::system(command.c_str()), 0);
 }
