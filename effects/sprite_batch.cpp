@@ -3,6 +3,7 @@
 #include "effects/effect_haze.h"
 #include "effects/near_far_split.h"
 #include "effects/smoke_veil.h"
+#include "engine/render/frustum.h"
 
 #include <algorithm>
 #include <cmath>
@@ -27,11 +28,22 @@ void SpriteBatch::Draw(std::span<const Sprite> sprites, IDirect3DTexture9* textu
         DevCreateVertexBuffer(Most * 6 * sizeof(Vertex), Format, buffer, 1);
         vertices.reset(buffer);
     }
+    N5mMatrix projection;
+    int perspective = 1;
+    DevGetTransform(TransformProjection, projection, &perspective);
+    N5tFrustum frustum;
+    frustum.Build(view, projection, perspective != 0);
+    std::vector<Sprite> seen;
     for (const Sprite& sprite : sprites) {
-        N5mVector seen;
-        SmokeVeil::AddPuff(sprite.place.TransformPoint(seen, view), sprite.width,
+        N5mVector place;
+        SmokeVeil::AddPuff(sprite.place.TransformPoint(place, view), sprite.width,
                            static_cast<float>(sprite.colour >> 24) / 255);
+        if (frustum.TestSphere(sprite.place, std::hypot(sprite.width, sprite.height) / 2,
+                               N5tFrustum::WithoutDepth))
+            seen.push_back(sprite);
     }
+    if (seen.empty())
+        return;
     N5mMatrix cameraRotation;
     N5mMatrix::Inverse(cameraRotation, view).t = {};
     const HazeScope haze;
@@ -47,8 +59,8 @@ void SpriteBatch::Draw(std::span<const Sprite> sprites, IDirect3DTexture9* textu
     device.SetRenderState(D3DRS_TEXTUREFACTOR, PackLight(light));
     DevSetRenderState(StateLighting, 0);
     DevSetTexture(texture, 0);
-    for (std::size_t i = 0; i < sprites.size(); i += Most)
-        DrawSome(sprites.subspan(i, std::min(Most, sprites.size() - i)), cameraRotation);
+    for (std::size_t i = 0; i < seen.size(); i += Most)
+        DrawSome(std::span(seen).subspan(i, std::min(Most, seen.size() - i)), cameraRotation);
     DevSetRenderState(StateLighting, 1);
     device.SetRenderState(D3DRS_ZWRITEENABLE, 1);
     DevApplyStagePreset(0);

@@ -146,7 +146,6 @@ void CloudLayer::LayCorners(const BodyView& view, const TVector<double>& origin)
     const N5mVector eye = (camera - origin).ToFloat(), above = up.ToFloat();
     N5tFrustum frustum;
     frustum.Build(view.toEye, view.projection, true);
-    constexpr std::uint8_t withoutDepth = 0x30; // floats tell nothing of the far plane
     std::vector<LandVertex> corners;
     corners.reserve(4 * seen.size());
     for (const auto& [place, distance, placed] : seen) {
@@ -167,7 +166,9 @@ void CloudLayer::LayCorners(const BodyView& view, const TVector<double>& origin)
         (place - eye).TransformDirection(before, view.toEye);
         SmokeVeil::AddPuff(before, 2 * Cut * puff->size, part);
         constexpr float corner = std::numbers::sqrt2_v<float> * Cut;
-        if (!frustum.TestSphere((place - eye) * 0.001f, corner * puff->size * 0.001f, withoutDepth))
+        // Floats tell nothing of the far plane.
+        if (!frustum.TestSphere((place - eye) * 0.001f, corner * puff->size * 0.001f,
+                                N5tFrustum::WithoutDepth))
             continue;
         const PuffLight light(view, above.DotWith(view.towardsSun) +
                                         place.DotWith(view.towardsSun) / static_cast<float>(radius));

@@ -338,8 +338,9 @@ bool Landscape::Sight::Shows(const LandLattice::Grid::Block& block) const {
     const N5mVector way = block.middle - middle;
     if ((coastsOnly && !block.hasCoast) || (way - up * way.DotWith(up)).Length() > reach + block.radius)
         return false;
-    constexpr std::uint8_t withoutDepth = 0x30; // floats tell nothing of the far plane
-    return frustum.TestSphere(fromCamera + block.middle * 0.001f, block.radius * 0.001f, withoutDepth) != 0;
+    // Floats tell nothing of the far plane.
+    return frustum.TestSphere(fromCamera + block.middle * 0.001f, block.radius * 0.001f,
+                              N5tFrustum::WithoutDepth) != 0;
 }
 
 float Landscape::Sight::GetDistance(const LandLattice::Grid::Block& block) const {

@@ -21,6 +21,7 @@ struct N5tFrustum {
     // it crosses one. Planes whose bits are set in the mask are not asked again, so the answer for a sphere
     // is a mask for what it holds.
     std::uint8_t TestSphere(const N5mVector& centre, float radius, std::uint8_t mask = 0) const;
+    static constexpr std::uint8_t WithoutDepth = 0x30; // a mask for the sides only
 
     N5mMatrix view;
     N5mMatrix projection;

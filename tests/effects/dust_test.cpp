@@ -62,6 +62,20 @@ TEST_F(Dust, OfBlastsIsDrawnNearOrFar) {
     }
 }
 
+TEST_F(Dust, IsSeenWhereItReachesIntoThePicture) {
+    constexpr float edge = 54.6f, beside = 20, size = 160; // metres
+    const N5mVector middles[] = {
+        {edge + beside, 0, 0}, {-edge - beside, 0, 0}, {0, edge * 0.75f + beside, 0}};
+    for (const N5mVector& middle : middles) {
+        BeginPicture();
+        SpriteBatch batch;
+        batch.Draw(std::vector<SpriteBatch::Sprite>{{middle, size, size, 0xFFFFFFFF, 0, 0}},
+                   LoadEffectTexture("Resources\\land_smoke.tga"), view);
+        const Picture picture = EndPicture();
+        EXPECT_NE(picture, EmptyPicture()) << middle.x;
+    }
+}
+
 // Authors choose how long smoke lasts. It comes and goes softly.
 TEST(Puffs, NeverVanishAtOnce) {
     for (const float lifetime : {3.0f, 5.0f, 6.0f, 30.0f}) {
