@@ -84,7 +84,31 @@ void MapChart::PaintGround(const dmPlanet& planet) {
         groundParts = 2;
         return;
     }
-    constexpr int width = 384, height = 192;
+    // Heights take long to find: between them the chart is painted finer, so that coasts have no steps.
+    constexpr int columns = 384, rows = 192, fineness = 4, width = columns * fineness,
+                  height = rows * fineness;
+    std::vector<float> heights, land; // 1 on land, 0 on the sea, which is flat
+    heights.reserve(columns * rows);
+    land.reserve(columns * rows);
+    const double above = planet.GetRadius() + 20000;
+    for (int row = 0; row < rows; ++row)
+        for (int column = 0; column < columns; ++column) {
+            const SphericalPosition place{((row + 0.5) / rows - 0.5) * std::numbers::pi,
+                                          (column + 0.5) / columns * 2 * std::numbers::pi, above};
+            const double air = game.starSystem->SurfaceDistance(place.ToPoint(), nullptr);
+            heights.push_back(static_cast<float>(above - planet.GetRadius() - air));
+            land.push_back(heights.back() > 0 ? 1.0f : 0.0f);
+        }
+    const auto find = [](const std::vector<float>& grid, float x, float y) {
+        const int left = static_cast<int>(std::floor(x)), top = static_cast<int>(std::floor(y));
+        const auto at = [&](int column, int row) {
+            return grid[static_cast<std::size_t>(std::clamp(row, 0, rows - 1) * columns +
+                                                 (column + columns) % columns)];
+        };
+        const float right = x - static_cast<float>(left), down = y - static_cast<float>(top);
+        return std::lerp(std::lerp(at(left, top), at(left + 1, top), right),
+                         std::lerp(at(left, top + 1), at(left + 1, top + 1), right), down);
+    };
     IDirect3DTexture9* texture = nullptr;
     DevCreateTexture(width, height, 1, TextureA8R8G8B8, texture);
     ground.reset(texture);
@@ -93,13 +117,11 @@ void MapChart::PaintGround(const dmPlanet& planet) {
     UINT pitch = 0;
     if (!texture || DevLockTexture(texture, 0, bits, pitch) != 0)
         return;
-    const double above = planet.GetRadius() + 20000;
+    const auto onGrid = [](int pixel) { return (static_cast<float>(pixel) + 0.5f) / fineness - 0.5f; };
     for (int row = 0; row < height; ++row)
         for (int column = 0; column < width; ++column) {
-            const SphericalPosition place{((row + 0.5) / height - 0.5) * std::numbers::pi,
-                                          (column + 0.5) / width * 2 * std::numbers::pi, above};
-            const double air = game.starSystem->SurfaceDistance(place.ToPoint(), nullptr);
-            const DWORD colour = GetGroundColour(above - planet.GetRadius() - air);
+            const float x = onGrid(column), y = onGrid(row);
+            const DWORD colour = GetGroundColour(find(land, x, y) > 0.5f ? find(heights, x, y) : 0);
             std::memcpy(static_cast<char*>(bits) + row * static_cast<int>(pitch) + column * 4, &colour, 4);
         }
     DevUnlockTexture(texture, 0);

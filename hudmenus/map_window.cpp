@@ -32,8 +32,9 @@ void MapWindow::SetMode(int mode) {
         modes[static_cast<std::size_t>(i)]->SetStateBit(N5wgWindow::Pressed, i == mode);
     map->SetMode(mode);
     const dmLocation* const location = game.starSystem ? game.starSystem->GetDescription() : nullptr;
-    place->SetText(location && location->system && mode == Map::Planet
-                       ? std::string(location->system->Text) + ", " + std::string(location->Text)
+    place->SetText(location && location->system
+                       ? FillIn(Localise("hud_map_here"),
+                                std::string(location->system->Text) + ", " + std::string(location->Text))
                        : "");
 }
 

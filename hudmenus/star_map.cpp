@@ -31,8 +31,11 @@ Map::Map(RunningGame& game, N5fFont& font, const N5wRectangle& place)
     , chart(game)
     , picture(new N5wTextureText(0, "TextureText", {0, place.Width(), 0, place.Height()}, N5wWholeTexture,
                                  nullptr))
+    , arrow(new N5wTextureText(0, "Own place", {}, N5wWholeTexture,
+                               pictures.GetAs("Models/Map/Objects/Ship.tga", 0, 1, "./")))
     , view(MakeView(place)) {
     AddChild(picture);
+    picture->AddChild(arrow);
 }
 
 Map::~Map() {
@@ -59,7 +62,25 @@ void Map::SetMode(int newMode) {
     mode = newMode;
     picture->textures[0] = mode == Galaxy ? galaxy : starSystem;
     mode != Planet && picture->textures[0] ? picture->Show() : picture->Hide();
+    PointAtPlayer();
     hand = Nothing;
+}
+
+// From below, where no names stand.
+void Map::PointAtPlayer() {
+    const dmLocation* const location = game.starSystem ? game.starSystem->GetDescription() : nullptr;
+    std::string place = location && location->system ? std::string(location->system->Name) : "";
+    if (mode == System && location)
+        place += "." + std::string(location->Name);
+    N5wPoint at;
+    if (!IniGetFloat(at.x, "./map.ini", "Places", place + "X") ||
+        !IniGetFloat(at.y, "./map.ini", "Places", place + "Y"))
+        return arrow->Hide();
+    constexpr float width = 3, height = width * 4 / 3, away = 2.5f; // per cent of the screen
+    const N5wRectangle& size = picture->GetRectangle();
+    const float x = at.x * size.Width(), top = at.y * size.Height() + away;
+    arrow->SetRectangle({x - width / 2, x + width / 2, top, top + height});
+    arrow->Show();
 }
 
 void Map::DrawChart() {

@@ -28,6 +28,7 @@ public:
 
 private:
     IDirect3DTexture9* LoadPicture(const char* section, std::string_view key);
+    void PointAtPlayer();
 
     RunningGame& game;
     N5fFont& font;
@@ -35,6 +36,7 @@ private:
     TextureCache pictures;
     IDirect3DTexture9 *galaxy = nullptr, *starSystem = nullptr;
     N5wTextureText* const picture; // over the chart
+    N5wTextureText* const arrow;   // on the picture, at where the player is
     RenderTargetSet* const view;
     int mode = Galaxy;
     enum { Nothing, Dragging, Zooming } hand = Nothing; // by the left and the right button

@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <map>
+#include <numbers>
 #include <random>
 #include <sstream>
 
@@ -67,6 +68,13 @@ void Sprinkle(Canvas& canvas, int count, unsigned seed) {
     }
 }
 
+constexpr float Flat = 0.5f; // as orbits are seen
+
+std::pair<float, float> FindBody(const Body& body) {
+    const float angle = body.angle * std::numbers::pi_v<float> / 180, distance = body.distance * width;
+    return {width * 0.5f + distance * std::cos(angle), height * 0.5f - distance * std::sin(angle) * Flat};
+}
+
 Canvas PaintGalaxy(const std::map<std::string, System>& systems, const Lettering& letters) {
     Canvas canvas(width, height);
     canvas.Fill(BoxRegion(-1, -1, width + 1, height + 1), Night);
@@ -96,24 +104,23 @@ Canvas PaintSystem(const System& system, const Lettering& letters, unsigned seed
     Canvas canvas(width, height);
     canvas.Fill(BoxRegion(-1, -1, width + 1, height + 1), Night);
     Sprinkle(canvas, 300, seed);
-    constexpr float x = width * 0.5f, y = height * 0.5f, flat = 0.5f;
+    constexpr float x = width * 0.5f, y = height * 0.5f;
     const auto orbit = [&](float distance) {
         return [=](float px, float py) {
-            return std::abs(std::hypot(px - x, (py - y) / flat) - distance * width) * 0.7f - 0.5f;
+            return std::abs(std::hypot(px - x, (py - y) / Flat) - distance * width) * 0.7f - 0.5f;
         };
     };
     canvas.Glow(CircleRegion(x, y, 11), {1, 0.85f, 0.55f, 0.8f}, 9);
     canvas.Fill(CircleRegion(x, y, 11), Colour{1, 0.95f, 0.82f});
     std::mt19937 random(seed);
     for (const Body& body : system.bodies) {
-        const float angle = body.angle * 3.14159265f / 180, distance = body.distance * width;
-        const float at = x + distance * std::cos(angle), down = y - distance * std::sin(angle) * flat;
+        const auto [at, down] = FindBody(body);
         if (body.belt)
             for (int i = 0; i < 1400; ++i) {
                 const float turn = static_cast<float>(random() % 62832) / 10000,
-                            out = distance + static_cast<float>(random() % 200) / 10 - 10;
+                            out = body.distance * width + static_cast<float>(random() % 200) / 10 - 10;
                 canvas.Blend(static_cast<int>(x + out * std::cos(turn)),
-                             static_cast<int>(y - out * std::sin(turn) * flat), {0.7f, 0.66f, 0.6f, 0.5f});
+                             static_cast<int>(y - out * std::sin(turn) * Flat), {0.7f, 0.66f, 0.6f, 0.5f});
             }
         else
             canvas.Fill(orbit(body.distance), Faded(Cyan, 0.25f));
@@ -136,12 +143,22 @@ void MakeStarCharts(const Path& content, const Path& game) {
     const std::string folder = "Models/Map/";
     write(folder + "galaxy.tga", PaintGalaxy(systems, letters));
     std::string ini = "[Global]\nGlobalStars=" + folder + "galaxy.tga\n\n[Systems]\n";
+    // Where the star map points when the player is there, in parts of the picture.
+    std::string places = "\n[Places]\n";
+    const auto addPlace = [&](const std::string& name, float x, float y) {
+        places += name + "X=" + std::to_string(x) + "\n" + name + "Y=" + std::to_string(y) + "\n";
+    };
     unsigned seed = 20;
     for (const auto& [name, system] : systems) {
         write(folder + name + ".tga", PaintSystem(system, letters, ++seed));
         ini += name + "=" + folder + name + ".tga\n";
+        addPlace(name, system.x, system.y);
+        for (const Body& body : system.bodies) {
+            const auto [x, y] = FindBody(body);
+            addPlace(name + "." + body.name, x / width, y / height);
+        }
     }
-    WriteBytes(game / "map.ini", ini);
+    WriteBytes(game / "map.ini", ini + places);
 
     Canvas plain(8, 8), gate(32, 32), ship(32, 32), station(32, 32);
     plain.Fill(BoxRegion(-1, -1, 9, 9), Colour{1, 1, 1});

@@ -127,8 +127,13 @@ TEST(FlightMenu, LeavesTheFightInSight) {
                 open();
                 player.Wait(2);
                 player.Photograph(std::string(name) + "_" + size + ".png");
-                if (std::string(name) != "galaxy" && std::string(name) != "system") // the same window goes on
+                if (std::string(name) != "galaxy" &&
+                    std::string(name) != "system") { // the same window goes on
                     player.Click(*FindExit());
+                    continue;
+                }
+                const auto isArrow = [](N5wWindow& window) { return window.GetName() == "Own place"; };
+                EXPECT_TRUE(FindControl<N5wWindow>(&Windows(), isArrow)) << "at where the player is";
             }
             EXPECT_FALSE(menu.IsMenuActive());
 
