@@ -192,13 +192,21 @@ bool RoomPeople::HasFineFace(Person& person) {
            (person.GetHead() - room.GetCurrentEyePosition()).Length() < near && faces.Prepare(person.scene);
 }
 
+// Between the eye and whoever speaks: he would fill the picture.
+bool RoomPeople::IsInTheWay(const Person& person) const {
+    constexpr float apart = 0.3f; // metres
+    const std::optional<float> speaker =
+        room.talk.IsTalking() && !room.film.GetCamera() ? room.talk.GetSpeakerDistance() : std::nullopt;
+    return speaker && (person.GetHead() - room.GetCurrentEyePosition()).Length() < *speaker - apart;
+}
+
 void RoomPeople::Draw() {
     const DrawCallback withFineFace = [this](N5tNode& node, int code, int pass) {
         int result = 0;
         return faces.Draw(node, code, pass, result) ? result : DrawWithHair(node, code, pass);
     };
     for (const auto& person : people) {
-        person->isSeen = IsInView(*person);
+        person->isSeen = IsInView(*person) && !IsInTheWay(*person);
         if (!person->isSeen)
             continue;
         room.lights.ApplyToPerson(person->GetHead());

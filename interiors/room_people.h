@@ -59,6 +59,7 @@ public:
 private:
     void BindScenes(Person& person);
     bool HasFineFace(Person& person);
+    bool IsInTheWay(const Person& person) const;
 
     InteriorRoom& room;
     FaceShadows faces;

@@ -23,10 +23,20 @@ TEST(Guests, StandInTheBarAndTalk) {
                   player.WaitUntil([&] { return !mara->mouth->IsStopped(); });
                   player.Wait(30);
                   player.Photograph("guest_talks.png");
+                  RoomPeople::Person* const ilan = room.people.Find(*people.Find("Ilan"));
+                  N5mVector& feet = ilan->character.persona.position;
+                  feet = mara->character.persona.position;
+                  feet += (room.GetCurrentEyePosition() - feet) * 0.6f;
+                  feet.z = 0;
+                  player.Wait(2);
+                  EXPECT_TRUE(mara->isSeen);
+                  EXPECT_FALSE(ilan->isSeen) << "he stands before her";
                   player.WaitUntil([&] { return people.FindDialog()->IsWaitingForAnswer(); });
                   EXPECT_TRUE(mara->mouth->IsStopped());
                   people.Remove(mara->character);
                   player.WaitUntil([&] { return people.FindDialog() == nullptr; });
+                  player.Wait(2);
+                  EXPECT_TRUE(ilan->isSeen);
               }),
               0);
 }
