@@ -51,6 +51,14 @@ void Pager::AddToHistory(std::string_view text) {
 
 void Pager::Add(std::string_view text) {
     AddToHistory(text);
+    if (text == newest && quiet < ClearTime) {
+        if (waiting.empty() && !lines.empty()) {
+            lines.back().blinking = LineTime;
+            quiet = 0;
+        }
+        return;
+    }
+    newest = text;
     while (!text.empty()) {
         const std::size_t end = std::min(text.find('\n'), text.size());
         std::ranges::move(WrapWords(GetFont(), text.substr(0, end), 1 - 2 * GetMargin()),
@@ -61,6 +69,7 @@ void Pager::Add(std::string_view text) {
 
 void Pager::AddAtOnce(std::string_view text) {
     AddToHistory(text);
+    newest.clear();
     std::vector<std::string> danger = WrapWords(GetFont(), text, 1 - 2 * GetMargin());
     // Nobody has read the oldest line yet: the newest ones come again instead.
     while (!lines.empty() && lines.size() + danger.size() > MostLines && lines.front().blinking > 0) {
@@ -83,6 +92,7 @@ void Pager::MakeRoom() {
     danger = {};
     lines.clear();
     waiting.clear();
+    newest.clear();
 }
 
 // Of equal messages in a row the first and the last one are kept, with a line of dots between them.

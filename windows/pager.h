@@ -16,7 +16,7 @@ public:
     Pager();
     ~Pager();
 
-    void Add(std::string_view text);
+    void Add(std::string_view text);          // what is still read when it is said again only blinks again
     void AddAtOnce(std::string_view text);    // it doesn't wait for what was said before
     void Warn(std::string_view text);         // of a danger, which is seen for some seconds
     void AddToHistory(std::string_view text); // without showing it
@@ -49,6 +49,7 @@ private:
     std::vector<Line> lines;
     Line danger;
     std::deque<std::string> waiting;
+    std::string newest; // message that was added, while it can be read
     std::deque<std::string> history;
     float hold = 0;  // seconds before a full pager moves on
     float quiet = 0; // seconds without a new line

@@ -536,6 +536,14 @@ TEST(Pager, ShowsThreeLines) {
     pager.AddAtOnce("rocks");
     EXPECT_EQ(shown(0), "one two rocks ");
     EXPECT_EQ(shown(3.1f), "two rocks three ") << "nobody had read them";
+    pager.MakeRoom();
+    pager.Add("news");
+    for (int i = 0; i < 3; ++i)
+        pager.Add("saved");
+    EXPECT_EQ(shown(0), "news saved ") << "once is enough";
+    shown(11);
+    pager.Add("saved");
+    EXPECT_EQ(shown(0), "news saved saved ") << "the first one fades";
 }
 
 // ---- The sight
