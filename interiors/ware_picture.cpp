@@ -35,11 +35,11 @@ void WarePicture::Draw() {
         const N5mVector towards = isUpright ? N5mVector{x, y, z} : N5mVector{y, z, x},
                         up = isUpright ? N5mVector{0, 0, 1} : N5mVector{0, 1, 0};
         const N5wRectangle& place = window->GetRectangle();
-        const float radius = root->radius;
+        const float radius = root->radius, away = 4.7f * radius; // the picture is wider than high
         N5mMatrix camera, projection;
-        N5mMatrix::LookAt(camera, root->centre + towards * (3.3f * radius), root->centre, up);
-        N5mMatrix::PerspectiveFov(projection, lens, place.Width() / place.Height() * 4 / 3, 2.2f * radius,
-                                  4.4f * radius);
+        N5mMatrix::LookAt(camera, root->centre + towards * away, root->centre, up);
+        N5mMatrix::PerspectiveFov(projection, lens, place.Width() / place.Height() * 4 / 3,
+                                  away - 1.1f * radius, away + 1.1f * radius);
         window->textures[0] = render.Render(*root, camera, projection);
     }
     window->textures[0] ? window->Show() : window->Hide();
