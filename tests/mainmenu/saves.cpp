@@ -59,6 +59,7 @@ TEST_F(Saves, TheNewestComesFirstAndSomeAreNotListed) {
     WriteWholeFile("Profiles/Pilot/script.n5c", "gameRan = 1;");
     OpenSaves();
     EXPECT_EQ(Rows(), (Texts{"New", "Old", "script.n5c"}));
+    EXPECT_EQ(Find<N5wListBox>()->GetSelectedText(), "New") << "it is loaded with one click";
     EXPECT_FALSE(game->vm->GetGlobalTable().HasMember("SaveSystem"));
     EXPECT_FALSE(game->vm->GetGlobalTable().HasMember("gameRan"));
 }
