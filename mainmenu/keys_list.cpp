@@ -143,14 +143,7 @@ void KeysListBox::Fill() {
 
 std::string KeysListBox::DescribeKey(int action) const {
     const Combination* combination = FindCombination(action);
-    const int source = combination ? combination->of : action;
-    const int key = bindings.FindKeyForAction(source);
-    int negative = 0;
-    const int mouseEvent = bindings.FindMouseEventForAction(source, &negative);
-    const char* name = key > 0           ? bindings.GetKeyName(key)
-                       : mouseEvent >= 0 ? bindings.GetMouseEventName(mouseEvent, negative)
-                                         : nullptr;
-    return AddModifiers(action, name ? name : "");
+    return AddModifiers(action, bindings.GetShortInputName(combination ? combination->of : action));
 }
 
 std::string KeysListBox::DescribeJoystick(int action) const {
