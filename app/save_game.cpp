@@ -273,6 +273,8 @@ bool GameApp::WaitForSaves() {
 void GameApp::SaveGame(bool automatic, bool quick, const char* name, const char* comment, SaveFormat format) {
     if (multiplayer.session || !world || !world->FindObject(playerObjectName))
         return;
+    if (!world->KeepsPlace(*world->FindObject(playerObjectName)))
+        return TellOfSave({false, "pager_not_saved"});
     if (!CanSave() || (playerShip && playerShip->GetDocking().IsOnItsWay()))
         return TellOfSave({false, "pager_cannot_save_now"});
 

@@ -8,6 +8,7 @@
 #include "people/characters.h"
 #include "people/direct_phone.h"
 #include "people/phone.h"
+#include "platform/log.h"
 #include "world/read_values.h"
 
 #include <algorithm>
@@ -54,6 +55,8 @@ N5cHandle Dialog::FindNode(const N5String& name) const { return FindMember(table
 
 void Dialog::GoTo(const N5String& name) {
     node = FindNode(name);
+    if (!node)
+        Log("%s has nothing called '%s' to say", character->persona.name.CharPtr(), name.CharPtr());
     state = Speaking;
     passed.push_back(name);
     character->persona.dialogNode = name;

@@ -38,3 +38,6 @@ constexpr char LetterFromUnicode(char32_t letter) {
 // Letters without a counterpart become "?".
 std::string TextToUtf8(std::string_view text);
 std::string TextFromUtf8(std::string_view utf8);
+
+// What a text editor has written, in the game's letters: it may have saved them as they are, or as UTF-8.
+std::string TextFromEditor(std::string text);

@@ -19,23 +19,52 @@ static std::string InQuotes(std::string_view text) {
 
 BeingRead::BeingRead(std::string name)
     : outer(std::exchange(innermost, this))
-    , name(std::move(name)) {}
+    , name(std::move(name))
+    , record(nullptr) {}
 
 BeingRead::BeingRead(std::string_view kind, const N5String& name)
-    : BeingRead(std::string(kind) + " " + InQuotes(name)) {}
+    : outer(std::exchange(innermost, this))
+    , name(std::string(kind) + " " + InQuotes(name))
+    , record(this) {}
 
 BeingRead::BeingRead(const N5cHandle& list)
     : outer(innermost)
-    , name(outer ? outer->FindMember(list) : std::string()) {
+    , name(outer ? outer->FindMember(list) : std::string())
+    , record(outer ? outer->record : nullptr) {
     if (outer)
         innermost = this;
 }
 
-BeingRead::~BeingRead() { innermost = outer; }
+BeingRead::~BeingRead() {
+    if (record == this)
+        NoteUnread();
+    innermost = outer;
+}
 
-void BeingRead::Note(const N5cHandle& value, const char* member) {
-    if (innermost)
+void BeingRead::Note(const N5cHandle& table, const char* member, const N5cHandle& value) {
+    if (!innermost)
+        return;
+    if (value)
         innermost->members.emplace_back(value.Get(), member);
+    if (innermost->record && table.As<N5cTable>()) {
+        Table& entry = innermost->record->tables[table.Get()];
+        entry.table = table;
+        entry.lookedUp.insert(member);
+    }
+}
+
+void BeingRead::NoteUnread() const {
+    for (const auto& [resource, entry] : tables)
+        for (std::uint32_t i = 0; i < entry.table.Count(); ++i) {
+            N5cHandle key, value;
+            if (entry.table->GetAt(i, key, value) != ScriptResult::Success || !key.As<N5cString>() ||
+                entry.lookedUp.contains(std::string_view(key.GetString())))
+                continue;
+            if (value.As<N5cTable>() && value.Count() == 0)
+                continue;
+            const std::string of = FindMember(entry.table);
+            NoteMistake("nothing reads " + InQuotes(key.GetString()) + (of.empty() ? "" : " of " + of));
+        }
 }
 
 std::string BeingRead::FindMember(const N5cHandle& value) const {

@@ -220,7 +220,7 @@ void ReadParameters(const N5cHandle& parameters, dmStationInfo& station) {
     ReadElements(FindMember(parameters, "Emblems"), [&](const N5cHandle& element, const N5cHandle&) {
         dmStationInfo::Emblem emblem;
         ReadVariants(TakeMember(element, "File"), emblem.files);
-        ReadVariants(TakeMember(element, "Bump"), emblem.bumps);
+        ReadVariants(FindMember(element, "Bump"), emblem.bumps);
         emblem.bumps.SetCount(emblem.files.Count());
         ReadVariants(FindMember(element, "Width"), emblem.widths);
         while (emblem.widths.Count() < emblem.files.Count())

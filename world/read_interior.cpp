@@ -6,6 +6,7 @@
 
 void ReadInteriorInfo(const N5cHandle& parameters, dmInteriorInfo& type) {
     const N5cHandle animation = FindMember(parameters, "Animation");
+    FindMember(animation, "SceneFileName"); // old worlds have it
     ReadElements(FindMember(animation, "Rooms"), [&](const N5cHandle& element, const N5cHandle& key) {
         dmRoom& room = type.rooms.Add();
         TakeValue(key, room.Name);
@@ -33,10 +34,11 @@ void ReadExteriorInfo(const N5cHandle& parameters, dmExteriorInfo& type) {
 
 namespace {
 
-void ReadRoom(const N5cHandle& table, dmInteriorRoom& room) {
-    StateReader reader(nullptr, table);
+void ReadRoom(const dmWorld& world, const N5cHandle& table, dmInteriorRoom& room) {
+    StateReader reader(&world, table);
     dmRoomState& state = room;
     dmRoomState::Visit(state, reader);
+    reader("Equipments", room.items);
     for (dmRoomObject& object : room.objects)
         if (object.hasLight && !object.light.Type) {
             object.hasLight = false;
@@ -51,11 +53,13 @@ void ReadInteriorRooms(dmWorld& world, const N5cHandle& parameters, dmInterior& 
         return;
     ReadOptional(parameters, "EnterToRoomOnTakeOn", interior.EnterToRoomOnTakeOn);
     const N5cHandle rooms = FindMember(parameters, "Rooms");
+    bool hasEntrance = interior.EnterToRoomOnTakeOn.IsEmpty();
     for (std::uint32_t i = 0; i < interior.rooms.Count(); ++i) {
         dmInteriorRoom& room = interior.rooms[i];
         if (const N5cHandle table = FindMember(rooms, room.typeRoom->Name.CharPtr()))
-            ReadRoom(table, room);
-        // By position, unlike all else: saved games list the rooms in the order of the type.
-        StateReader(&world, rooms.ValueAt(i))("Equipments", room.items);
+            ReadRoom(world, table, room);
+        hasEntrance = hasEntrance || room.typeRoom->Name == interior.EnterToRoomOnTakeOn;
     }
+    if (!hasEntrance)
+        NoteMistake(FindMember(parameters, "EnterToRoomOnTakeOn"), "one of its rooms");
 }

@@ -139,6 +139,7 @@ std::unique_ptr<dmLocation> ReadLocation(dmWorld& world, const N5cHandle& table,
     });
     ReadElements(FindMember(details, "CheckPoints"), [&](const N5cHandle& element, const N5cHandle&) {
         ReadRequired(element, "Position", location->checkPoints.Add().Position);
+        FindMember(element, "State"); // all begin as normal ones
     });
     return location;
 }
@@ -146,6 +147,7 @@ std::unique_ptr<dmLocation> ReadLocation(dmWorld& world, const N5cHandle& table,
 } // namespace
 
 std::unique_ptr<dmLocationSystem> ReadLocationSystem(dmWorld& world, const N5cHandle& table) {
+    const BeingRead reading("system", FindMember(table, "Name").GetString());
     auto system = std::make_unique<dmLocationSystem>(&world);
     ReadRequired(table, "Name", system->Name);
     ReadRequired(table, "Text", system->Text);

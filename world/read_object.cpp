@@ -88,6 +88,12 @@ void Turn(const N5cHandle& table, dmLocationObject& object) {
     object.Orientation = TurnToHorizon(rotation, object.Latitude, object.Longitude);
 }
 
+// Others are a model, or nothing that is seen.
+bool NeedsType(ObjectKind kind) {
+    using enum ObjectKind;
+    return kind == Station || kind == Port || kind == Ship || kind == SpaceMine || kind == GroundMateriel;
+}
+
 } // namespace
 
 std::unique_ptr<dmLocationObject> ReadLocationObject(dmWorld& world, const N5cHandle& table,
@@ -117,6 +123,8 @@ std::unique_ptr<dmLocationObject> ReadLocationObject(dmWorld& world, const N5cHa
     ReadOptional(table, "NeedSave", object->NeedSave);
 
     object->typeRecord = world.FindEquipment(object->Model);
+    if (!object->typeRecord && NeedsType(object->kind))
+        NoteMistake("its model '" + std::string(object->Model) + "' is no equipment");
     object->ApplyTypeRecord();
     ReadObjectParameters(world, table, location, *object);
     return object;

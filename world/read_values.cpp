@@ -85,9 +85,11 @@ void NeedTable(const N5cHandle& value) {
 static N5cHandle GetMember(const N5cHandle& table, const char* name, bool create) {
     N5cHandle value;
     NeedTable(table);
-    if (!table || table->GetMember(*N5cHandle::New<N5cString>(name), value, create) != ScriptResult::Success)
+    if (!table)
         return {};
-    BeingRead::Note(value, name);
+    if (table->GetMember(*N5cHandle::New<N5cString>(name), value, create) != ScriptResult::Success)
+        value = {};
+    BeingRead::Note(table, name, value);
     return value;
 }
 

@@ -1,5 +1,6 @@
 #include "engine/script/native.h"
 #include "platform/log.h"
+#include "world/equipment.h"
 #include "world/location.h"
 #include "world/location_object.h"
 #include "world/location_system.h"
@@ -180,6 +181,18 @@ void SaveLocationSystem(Storage& storage, const dmLocationSystem& system, const 
 }
 
 } // namespace
+
+bool dmWorld::KeepsPlace(const dmLocationObject& object) const {
+    const dmLocation& location = *object.location;
+    const char* const unknown = !worldFile.Find(location.system->Name, location.Name)
+                                    ? location.Name.CharPtr()
+                                : object.typeRecord && !worldFile.HasEquipment(object.typeRecord->Name)
+                                    ? object.typeRecord->Name.CharPtr()
+                                    : nullptr;
+    if (unknown)
+        Log("The game can't be saved: '%s' is not in World.n5c, nor in a file that it includes", unknown);
+    return !unknown;
+}
 
 void dmWorld::Save(Storage& storage) {
     storage.Printf("GameTime = %.16g;\n", Finite(GameTime));

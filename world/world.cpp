@@ -1,5 +1,6 @@
 #include "world/world.h"
 
+#include "engine/core/ini_cache.h"
 #include "engine/script/exception.h"
 #include "engine/script/vm.h"
 #include "platform/log.h"
@@ -11,10 +12,25 @@
 #include "world/readers.h"
 #include "world/virtual_object.h"
 
+#include <set>
+
 dmWorld::dmWorld(N5cVM& vm)
     : vm(vm) {}
 
-dmWorld::~dmWorld() { Clear(); }
+// The files beside models are read while things live.
+static void NoteUnreadFiles(const dmWorld& world) {
+    std::set<std::string> folders;
+    for (const dmEquipmentInfo& type : world.equipment)
+        if (const std::size_t end = type.Model.View().find_last_of("/\\"); end != std::string_view::npos)
+            folders.emplace(type.Model.View().substr(0, end));
+    for (const std::string& folder : folders)
+        IniNoteUnread(folder);
+}
+
+dmWorld::~dmWorld() {
+    NoteUnreadFiles(*this);
+    Clear();
+}
 
 void dmWorld::Clear() {
     systems.Clear(); // its records point to equipment types
@@ -66,6 +82,10 @@ void dmWorld::ReadFromScript() {
     ReadElements(TakeMember(globals, "LocationSystems"), [&](const N5cHandle& element, const N5cHandle&) {
         systems.Add(ReadLocationSystem(*this, element));
     });
+    for (const GateLink& link : gateLinks)
+        for (const N5String& gate : {link.gate, link.linkedGate})
+            if (!FindObject(gate))
+                NoteMistake("'GateLinks': there is no gate called '" + std::string(gate) + "'");
 }
 
 void dmWorld::Update(float frameTime) {

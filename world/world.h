@@ -43,6 +43,9 @@ public:
     // Writes what a game can change, to be run after the world's script.
     void Save(Storage& storage);
 
+    // Whether a loaded game would know the object's location and its type. The log says what it wouldn't.
+    bool KeepsPlace(const dmLocationObject& object) const;
+
     void Clear();
 
     // ---- The game's clock, in seconds

@@ -18,6 +18,9 @@ static void NoteNames(const N5cHandle& table, WorldFile::Names& names) {
 void WorldFile::Note(const N5cHandle& globals) {
     Clear();
     noted = true;
+    ReadElements(FindMember(globals, "Equipments"), [&](const N5cHandle& type, const N5cHandle&) {
+        equipment.emplace(FindMember(type, "Name").GetString());
+    });
     ReadElements(
         FindMember(globals, "LocationSystems"), [&](const N5cHandle& system, const N5cHandle& systemKey) {
             ReadElements(FindMember(system, "Locations"), [&](const N5cHandle& table, const N5cHandle& key) {

@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <map>
+#include <set>
 #include <string>
 
 class N5cHandle;
@@ -32,8 +33,10 @@ public:
 
     // Null for a location that the script doesn't have, or not whole.
     const Location* Find(std::string_view system, std::string_view location) const;
+    bool HasEquipment(std::string_view name) const { return equipment.contains(name); }
 
 private:
     bool noted = false;
     std::map<std::pair<std::string, std::string>, Location> locations;
+    std::set<std::string, std::less<>> equipment;
 };

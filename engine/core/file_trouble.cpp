@@ -1,5 +1,6 @@
 #include "engine/core/file_trouble.h"
 
+#include "platform/log.h"
 #include "platform/system.h"
 
 #include <mutex>
@@ -24,7 +25,7 @@ private:
     std::set<std::string> paths;
 };
 
-ReportedFiles missing, unwritable;
+ReportedFiles missing, noted, unwritable;
 
 } // namespace
 
@@ -32,6 +33,11 @@ void ReportMissingFile(std::string_view path) {
     if (missing.Add(path))
         MessageBox("The file " + std::string(path) + " is missing or can't be read.", "Missing file",
                    MB_OK | MB_ICONWARNING);
+}
+
+void NoteMissingFile(std::string_view path) {
+    if (noted.Add(path))
+        Log("The file \"%s\" is missing or can't be read", std::string(path).c_str());
 }
 
 void ReportUnwritableFile(std::string_view path) {

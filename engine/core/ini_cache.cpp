@@ -8,6 +8,7 @@
 #include "platform/log.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <limits>
 #include <map>
 #include <mutex>
@@ -25,7 +26,12 @@ struct IgnoringCase {
 template <class Value>
 using ByName = std::map<std::string, Value, IgnoringCase>;
 
-using Section = ByName<std::string>;
+struct Value {
+    std::string text;
+    bool wasRead = false;
+};
+
+using Section = ByName<Value>;
 
 struct IniFile {
     std::string path; // as the system knows it
@@ -41,9 +47,18 @@ IniFile ReadIniFile(std::string_view name) {
             continue;
         for (const std::string& line : ReadProfileSection(name, sectionName))
             if (const std::size_t equals = line.find('='); equals != std::string::npos)
-                section->second.try_emplace(line.substr(0, equals), line.substr(equals + 1));
+                section->second.try_emplace(line.substr(0, equals), Value{line.substr(equals + 1)});
     }
     return file;
+}
+
+// Once for each, however often it is asked for.
+void NoteMistake(const std::string& line) {
+    static std::mutex mutex;
+    static std::set<std::string> noted;
+    const std::lock_guard guard(mutex);
+    if (noted.insert(line).second)
+        Log("%s", line.c_str());
 }
 
 class IniCache {
@@ -56,13 +71,14 @@ public:
     bool Find(std::string_view fileName, std::string_view sectionName, std::string_view key,
               std::string& out) {
         const std::lock_guard guard(mutex);
-        const Section* section = FindSection(fileName, sectionName);
+        Section* const section = FindSection(fileName, sectionName);
         if (!section)
             return false;
         const auto value = section->find(key);
         if (value == section->end())
             return false;
-        out = value->second;
+        value->second.wasRead = true;
+        out = value->second.text;
         return true;
     }
 
@@ -70,6 +86,20 @@ public:
         const std::lock_guard guard(mutex);
         const Section* section = FindSection(fileName, sectionName);
         return section && !section->empty();
+    }
+
+    // A section that nobody has looked into may still be of use.
+    void NoteUnread(std::string_view folder) {
+        const std::lock_guard guard(mutex);
+        const std::filesystem::path wanted = ResolvePath(folder);
+        for (const auto& [fileName, file] : files)
+            if (std::filesystem::path(file.path).parent_path() == wanted)
+                for (const auto& [sectionName, section] : file.sections)
+                    if (std::ranges::any_of(section, [](const auto& entry) { return entry.second.wasRead; }))
+                        for (const auto& [key, value] : section)
+                            if (!value.wasRead)
+                                NoteMistake(fileName + ": nothing reads " + key + " in [" + sectionName +
+                                            "]");
     }
 
 private:
@@ -88,8 +118,8 @@ private:
         });
     }
 
-    const Section* FindSection(std::string_view fileName, std::string_view sectionName) {
-        const IniFile* file = Load(fileName);
+    Section* FindSection(std::string_view fileName, std::string_view sectionName) {
+        IniFile* const file = Load(fileName);
         if (!file)
             return nullptr;
         const auto section = file->sections.find(sectionName);
@@ -97,7 +127,7 @@ private:
     }
 
     // A file that isn't there is looked for again next time.
-    const IniFile* Load(std::string_view name) {
+    IniFile* Load(std::string_view name) {
         if (const auto known = files.find(name); known != files.end())
             return &known->second;
         if (name.empty() || !FileExists(name))
@@ -109,27 +139,16 @@ private:
     ByName<IniFile> files;
 };
 
-// Once for each, however often it is asked for.
-void NoteMistake(std::string_view file, std::string_view section, std::string_view key,
-                 std::string_view text) {
-    static std::mutex mutex;
-    static std::set<std::string> noted;
-    const std::lock_guard guard(mutex);
-    constexpr std::size_t most = 60; // letters
-    const std::string line = std::string(file) + ": [" + std::string(section) + "] " + std::string(key) +
-                             "=" + std::string(text.substr(0, most)) + " should be a number";
-    if (noted.insert(line).second)
-        Log("%s", line.c_str());
-}
-
 template <class Number, class Convert>
 bool GetNumber(Number& out, std::string_view file, std::string_view section, std::string_view key,
                Convert convert) {
     std::string text;
     if (!IniFindValue(file, section, key, text) || text.empty())
         return false;
+    constexpr std::size_t most = 60; // letters
     if (!BeginsWithNumber(text))
-        NoteMistake(file, section, key, text);
+        NoteMistake(std::string(file) + ": [" + std::string(section) + "] " + std::string(key) + "=" +
+                    text.substr(0, most) + " should be a number");
     out = static_cast<Number>(convert(text));
     return true;
 }
@@ -145,6 +164,8 @@ Number ToFinite(std::string_view text) {
 bool IniFindValue(std::string_view file, std::string_view section, std::string_view key, std::string& out) {
     return IniCache::Instance().Find(file, section, key, out);
 }
+
+void IniNoteUnread(std::string_view folder) { IniCache::Instance().NoteUnread(folder); }
 
 bool IniHasSection(std::string_view file, std::string_view section) {
     return IniCache::Instance().HasSection(file, section);

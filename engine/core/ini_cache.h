@@ -17,6 +17,10 @@ struct N5mVector;
 bool IniFindValue(std::string_view file, std::string_view section, std::string_view key, std::string& out);
 bool IniHasSection(std::string_view file, std::string_view section); // with a key, at least
 
+// Once all use of the files in a folder is over: the log names the keys that nobody has asked for, as when
+// they are misspelled.
+void IniNoteUnread(std::string_view folder);
+
 bool IniGetFloat(float& out, std::string_view file, std::string_view section, std::string_view key);
 bool IniGetDouble(double& out, std::string_view file, std::string_view section, std::string_view key);
 bool IniGetInt(int& out, std::string_view file, std::string_view section, std::string_view key);

@@ -1,5 +1,6 @@
 #include "engine/render/animation.h"
 
+#include "engine/core/file_trouble.h"
 #include "engine/render/load_log.h"
 
 #include <algorithm>
@@ -72,6 +73,7 @@ bool N5skAnimation::Load(const char* newPath, std::shared_ptr<N5skHash> targets)
     hash = std::move(targets);
     if (file.Open(newPath))
         return Restart();
+    NoteMissingFile(path);
     LogText("[LOAD ANIMATION] Error: Can not open file - " + std::string(path) + "\n");
     return false;
 }

@@ -1,3 +1,4 @@
+#include "engine/core/file_trouble.h"
 #include "engine/render/image_readers.h"
 #include "engine/render/load_log.h"
 #include "engine/render/texture_image.h"
@@ -51,6 +52,7 @@ bool TextureImage::LoadFile(const char* newPath) {
     if (file)
         return Read(*file, newPath);
     Init(newPath);
+    NoteMissingFile(newPath);
     LogText(LoadLine(newPath) + "[LOAD TEXTURE] Error: Can not open file\n");
     return false;
 }

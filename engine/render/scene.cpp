@@ -1,5 +1,6 @@
 #include "engine/render/scene.h"
 
+#include "engine/core/file_trouble.h"
 #include "engine/render/load_log.h"
 #include "engine/render/model_reader.h"
 #include "platform/files.h"
@@ -56,6 +57,7 @@ void N5tScene::Replace(std::unique_ptr<TextureCache> newTextures) {
 N5tNode* N5tScene::Open(const char* path, DWORD flags) {
     const std::optional<std::string> content = ReadWholeFile(path);
     if (!content) {
+        NoteMissingFile(path);
         LogText("[LOAD SCENE] Error: Can not open file - " + std::string(path) + "\n");
         return nullptr;
     }

@@ -5,6 +5,7 @@
 #include "engine/script/statement_starts.h"
 #include "engine/script/stdlib.h"
 #include "engine/script/steps.h"
+#include "platform/code_page.h"
 #include "platform/files.h"
 #include "platform/log.h"
 #include "platform/system.h"
@@ -335,7 +336,7 @@ void N5cVM::RunFile(std::string_view path, unsigned blockIndex, AfterError after
         return;
     }
     try {
-        Run(CompileScript(ReadWholeText(path).value_or(""), FullPath(path)), path);
+        Run(CompileScript(TextFromEditor(ReadWholeText(path).value_or("")), FullPath(path)), path);
     } catch (const N5cParser::Exception& error) {
         ShowError("Compile error", error.message, path, error.line);
     } catch (const N5cException& error) {

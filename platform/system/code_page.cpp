@@ -1,5 +1,7 @@
 #include "platform/code_page.h"
 
+#include <algorithm>
+
 std::string TextToUtf8(std::string_view text) {
     std::string utf8;
     for (char letter : text) {
@@ -33,4 +35,24 @@ std::string TextFromUtf8(std::string_view utf8) {
         text += letter != 0 || lead == 0 ? letter : '?';
     }
     return text;
+}
+
+// A single letter of the game's may look like one of UTF-8, but hardly all of a file.
+static bool IsUtf8(std::string_view text) {
+    for (std::size_t at = 0; at < text.size();) {
+        const auto lead = static_cast<unsigned char>(text[at++]);
+        if (lead >= 0x80 && (lead < 0xC2 || lead > 0xF4))
+            return false;
+        for (int more = lead < 0x80 ? 0 : lead < 0xE0 ? 1 : lead < 0xF0 ? 2 : 3; more > 0; more--)
+            if (at == text.size() || (text[at++] & 0xC0) != 0x80)
+                return false;
+    }
+    return true;
+}
+
+std::string TextFromEditor(std::string text) {
+    if (std::ranges::none_of(text, [](char letter) { return letter & 0x80; }) || !IsUtf8(text))
+        return text;
+    constexpr std::string_view mark = "\xEF\xBB\xBF"; // some editors begin with it
+    return TextFromUtf8(text.starts_with(mark) ? std::string_view(text).substr(mark.size()) : text);
 }

@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <filesystem>
 
 namespace {
 
@@ -62,6 +63,16 @@ TEST(IniCache, NamesWhatIsNoNumber) {
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "mistaken.ini: [Ship] Mass=heavy should be a number\n");
     EXPECT_TRUE(IniGetFloat(value, "mistaken.ini", "Ship", "Size"));
     EXPECT_TRUE(std::isfinite(value));
+}
+
+TEST(IniCache, NamesTheKeysThatNobodyAskedFor) {
+    std::filesystem::create_directories("boat");
+    Write("boat/boat.ini", "[Ship]\nMass=12\nMas=13\n[Cabin]\nColour=7\n");
+    float mass;
+    IniGetFloat(mass, "boat/boat.ini", "ship", "mass");
+    testing::internal::CaptureStderr();
+    IniNoteUnread("boat");
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "boat/boat.ini: nothing reads Mas in [Ship]\n");
 }
 
 TEST(IniCache, ReadsAFileOnceUnlessTheGameItselfWritesToIt) {

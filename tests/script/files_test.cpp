@@ -69,6 +69,15 @@ TEST_F(ScriptFiles, DeclareGlobalsFromAnywhere) {
     }
 }
 
+// Editors save what they like: the game's own letters, or UTF-8 with or without a mark before it.
+TEST_F(ScriptFiles, HaveTheLettersOfAnyEditor) {
+    const std::string own = "text = '\xCC\xE8\xF0 \x97 \xAB\xC2\xBB';", utf8 = TextToUtf8(own);
+    for (const std::string& script : {own, utf8, "\xEF\xBB\xBF" + utf8}) {
+        Run(script.c_str());
+        EXPECT_EQ(vm.Variable("text").GetString(), "\xCC\xE8\xF0 \x97 \xAB\xC2\xBB") << script;
+    }
+}
+
 TEST_F(ScriptFiles, RunOneBlockOfACompiledFile) {
     CompileScriptToFile("which = 'first';", "blocks.n5c", CompileWithDebugLines);
     CompileScriptToFile("which = 'second'; function f() { return which; }", "blocks.n5c", CompileAppending);

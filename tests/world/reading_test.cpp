@@ -187,11 +187,11 @@ TEST(Reading, Objects) {
     EXPECT_TRUE(gate.Immortal && gate.Hull == 2500 && gate.NeedSave == 0 && gate.Hostility == Neutral);
     EXPECT_EQ(game.Object<dmLocationObject>("other").kind, ObjectKind::Unknown);
 
-    // The rooms' state goes by their names, what they sell by their position.
+    // What stands in rooms goes by their names, whatever their order.
     const auto& station = game.Object<dmStation>("station");
     EXPECT_TRUE(station.LoadDistance == 7 && station.Thrust == 0.5f && station.WeaponFilter == 3);
-    EXPECT_TRUE(station.rooms[0].Enable == 1 && station.rooms[0].items.Count() == 1);
-    EXPECT_TRUE(station.rooms[1].Enable == 0 && station.rooms[1].items.IsEmpty());
+    EXPECT_TRUE(station.rooms[0].Enable == 1 && station.rooms[0].items.IsEmpty());
+    EXPECT_TRUE(station.rooms[1].Enable == 0 && station.rooms[1].items.Count() == 1);
     const auto& half = game.Object<dmStation>("half");
     EXPECT_TRUE(half.Thrust == 2.7f && half.WeaponFilter == 0 && half.rooms[0].Enable == 1);
 
@@ -241,6 +241,12 @@ TEST(Mistakes, AreNamedWithTheirPlace) {
          "object 'Hut': 'Hostility' is 'Foe' and should be 'Friend' or 'Enemy'"},
         {"", "'Hut' => { 'BaseName' => 'site', 'Rotation' => 90 }",
          "object 'Hut': 'Rotation' is 90 and should be a vector"},
+        {"", "'Hut' => { 'BaseName' => 'site', 'Hostilty' => 'Enemy' }",
+         "object 'Hut': nothing reads 'Hostilty'"},
+        {"{ 'Type' => 'Ship', 'Name' => 'Boat', 'Parameters' => { 'Acumulator' => 5 } }", "",
+         "equipment 'Boat': nothing reads 'Acumulator' of 'Parameters'"},
+        {"", "'Hut' => { 'BaseName' => 'site', 'Type' => 'Ship', 'Model' => 'Boot' }",
+         "object 'Hut': its model 'Boot' is no equipment"},
         {"", "'Hut' => { 'BaseName' => 'nowhere' }", "object 'Hut': it has neither a place nor a base point"},
         {"{ 'Type' => 'Weapon', 'Name' => 'Gun', 'Mass' => '12 kg' }",
          "'Hut' => { 'BaseName' => 'site', 'Hostility' => 'Neutral' }", nullptr},
@@ -255,4 +261,43 @@ TEST(Mistakes, AreNamedWithTheirPlace) {
         else
             EXPECT_EQ(std::min(gun, hut), std::string::npos) << log;
     }
+}
+
+// It would hide those of whoever adds to it.
+TEST(Mistakes, AreNotInOurOwnWorld) {
+    testing::internal::CaptureStderr();
+    GameWorld().world.Load(CONTENT_FOLDER "/files/World.n5c");
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+}
+
+// A saved game runs after the world's script, and not after the mission's.
+TEST(SavedPlaces, AreThoseOfTheWorldsOwnScript) {
+    WriteScript("world.n5c", "Equipments = { { 'Type' => 'Ship', 'Name' => 'Boat' } };"
+                             "LocationSystems = { 'S' => { 'Name' => 'S', 'Locations' => { 'Home' => {"
+                             "'Type' => 'Asteroid', 'Location' => { 'Objects' => {} } } } } };");
+    WriteScript("mission.n5c",
+                "Equipments[] = { 'Type' => 'Ship', 'Name' => 'Raft' };"
+                "LocationSystems.S.Locations['Away'] = { 'Type' => 'Asteroid', 'Location' => { 'Objects' => {"
+                "'far' => { 'Type' => 'Ship', 'Model' => 'Boat' } } } };"
+                "LocationSystems.S.Locations.Home.Location.Objects = {"
+                "'boat' => { 'Type' => 'Ship', 'Model' => 'Boat' }, 'raft' => { 'Type' => 'Ship', 'Model' => "
+                "'Raft' } };");
+    GameWorld game;
+    game.world.Load("world.n5c", "mission.n5c");
+    for (const auto& [name, isKept] : {std::pair{"boat", true}, {"raft", false}, {"far", false}})
+        EXPECT_EQ(game.world.KeepsPlace(game.Object<dmShip>(name)), isKept) << name;
+}
+
+// Who copies the page's example adds a place to the world, and reads of no mistake.
+TEST(Mistakes, AreNotInThePagesExample) {
+    const std::string page = ReadWholeText(SOURCE_FOLDER "/docs/worlds.md").value_or("");
+    const std::size_t begin = page.find("Equipments[]"), end = page.find("```", begin);
+    ASSERT_NE(end, std::string::npos);
+    WriteScript("added.n5c", std::string_view(page).substr(begin, end - begin));
+    testing::internal::CaptureStderr();
+    GameWorld game;
+    game.world.Load(CONTENT_FOLDER "/files/World.n5c", "added.n5c");
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+    EXPECT_EQ(game.errors, "");
+    EXPECT_EQ(game.Object<dmStation>("Pot").rooms[1].items.Count(), 2u);
 }
