@@ -515,7 +515,8 @@ void MakeEffectTextures(const Path& game) {
     write(resources / "wreck_fire.tga", Flames(64));
     write(resources / "land_explosion.tga", FourOf(67, Clods));
     write(resources / "domnaDust.tga", FourPuffs(65, 0.45f));
-    write(game / "Models" / "Gate" / "embm.tga", SwirlingAir());
+    for (const char* gate : {"Gate", "portal"})
+        write(game / "Models" / gate / "embm.tga", SwirlingAir());
 
     const Path glows = game / "Models" / "AtmoFire";
     write(glows / "aurorav.tga", Streaks());

@@ -33,6 +33,8 @@ void MakeModels(const Path& game) {
           Missile(), Bomb(),          Cabin(),    Rig(),      GunTower(), Cruiser(),   Crawler(),
           Wreck(),   ListeningPost(), IceWorks(), Satellite()})
         WriteBytes(game / "Models" / model.name / (model.name + ".n5t"), WriteModel(model));
+    WriteBytes(game / "Models" / "portal" / "portal_end.n5t",
+               WriteModel(Gate())); // of the gates that scripts put up
     FarModels farModels(game / "Models" / "Textures");
     for (const ModelPart& ship : {Kestrel(), Scorpion(), Goshawk(), Pelican(), Mule()})
         WriteBytes(game / "Models" / ship.name / "Far.n5t", farModels.Write(ship));

@@ -1,3 +1,4 @@
+#include "platform/files.h"
 #include "tests/scriptapi/small_world.h"
 #include "world/station.h"
 
@@ -130,8 +131,8 @@ TEST_F(Values, OfWeaponsThatFireTogether) {
     EXPECT_EQ(countFiring("stopAttack();"), 0);
     auto& scout = dynamic_cast<Ship&>(*FindObjectByDescription(*game->world->FindObject("Scout")));
     scout.SetSystemDamaged(FirstWeaponSlot + scout.GetWeapons()[0].GetSlot()->PortNumber, true);
-    EXPECT_EQ(countFiring("enabled = 1; scenario.findObject('Scout').weapons.primary.attack(vector(0, 0, 0));"),
-              1)
+    EXPECT_EQ(
+        countFiring("enabled = 1; scenario.findObject('Scout').weapons.primary.attack(vector(0, 0, 0));"), 1)
         << "the other's port is broken";
 }
 
@@ -241,6 +242,8 @@ TEST_F(Values, NewObjects) {
          "invalid parameter #1 type for scenario.createShip (the name "
          "of a type of ships expected)"},
     });
+    const std::string gate(game->world->FindObject("Portal")->Model);
+    EXPECT_TRUE(FileExists(GAME_FOLDER "/" + gate)) << gate;
 }
 
 } // namespace
