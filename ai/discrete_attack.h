@@ -2,7 +2,7 @@
 
 #include "ai/ai_ship_task.h"
 #include "ai/attack_maneurs.h"
-#include "objects/all_collection.h"
+#include "engine/core/all_collection.h"
 #include "objects/multitarget_object.h"
 #include "objects/object_reference.h"
 

@@ -1,9 +1,9 @@
 #pragma once
 
+#include "engine/core/all_collection.h"
 #include "engine/core/text.h"
 #include "engine/core/vector.h"
 #include "engine/script/handle.h"
-#include "objects/all_collection.h"
 #include "objects/object_pointer.h"
 #include "objects/scenario_tasks.h"
 

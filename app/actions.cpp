@@ -19,6 +19,7 @@
 #include "objects/scenario.h"
 #include "people/phone.h"
 #include "platform/files.h"
+#include "player/aimed_part.h"
 #include "player/on_board_computer.h"
 #include "player/ship_tarn.h"
 #include "player/target_keys.h"
@@ -298,7 +299,7 @@ void UsePhone(const Call& call) {
     if (IsInRoom(call.game))
         return call.game.GetCurrentInterior()->GetCurrentRoom()->talk.PassLine();
     PlayerClient& phone = *call.game.phone;
-    HudMenu* const menu = call.game.hud ? call.game.hud->menu.get() : nullptr;
+    HudMenu* const menu = call.game.hudMenu.get();
     if (phone.HasJustEnded()) // he wanted to hear the next line
         return;
     if (phone.GetLine() != Client::Line::Idle || phone.IsBusy() || !menu || !HasShip(call))
@@ -395,8 +396,8 @@ bool MayShowTasks(const Call& call) {
 }
 
 void ShowMissionTasks(const Call& call) {
-    if (call.game.hud && call.game.hud->menu)
-        call.game.hud->menu->ShowMissionTasks();
+    if (call.game.hudMenu)
+        call.game.hudMenu->ShowMissionTasks();
     call.game.SelectActiveGuiSystem();
 }
 
@@ -508,13 +509,10 @@ const Row Rows[] = {
     {Action::SelectFriendCruiser, HasShip,
      [](const Call& c) { SelectTarget(c.Ship(), TargetKey::FriendlyDock); }},
 
-    {Action::NextCruiserSystem, HasHud, [](const Call& c) { c.game.hud->ChoosePart(HUD::PartStep::Next); }},
-    {Action::PrevCruiserSystem, HasHud,
-     [](const Call& c) { c.game.hud->ChoosePart(HUD::PartStep::Previous); }},
-    {Action::NextLevelCruiserSystem, HasHud,
-     [](const Call& c) { c.game.hud->ChoosePart(HUD::PartStep::Inner); }},
-    {Action::PrevLevelCruiserSystem, HasHud,
-     [](const Call& c) { c.game.hud->ChoosePart(HUD::PartStep::Outer); }},
+    {Action::NextCruiserSystem, HasShip, [](const Call&) { AimAtPart(PartStep::Next); }},
+    {Action::PrevCruiserSystem, HasShip, [](const Call&) { AimAtPart(PartStep::Previous); }},
+    {Action::NextLevelCruiserSystem, HasShip, [](const Call&) { AimAtPart(PartStep::Inner); }},
+    {Action::PrevLevelCruiserSystem, HasShip, [](const Call&) { AimAtPart(PartStep::Outer); }},
     {Action::ShowPager, HasShip, ShowPager},
     {Action::Phone, HasPhone, UsePhone},
 

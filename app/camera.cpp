@@ -1,6 +1,5 @@
 #include "app/game_app.h"
 #include "engine/core/quaternion.h"
-#include "game/hud.h"
 #include "interiors/interior.h"
 #include "objects/artificial_object.h"
 #include "objects/artificial_object_list.h"
@@ -96,8 +95,6 @@ void SelectNearDeposit(GameApp& game) {
     if (distance >= 20 * deposit->GetRadius())
         return;
     SelectWorldObject(deposit->GetDescription());
-    if (game.hud && game.hud->menu)
-        game.hud->menu->SetSelectedObject(deposit->GetDescription());
 }
 
 } // namespace

@@ -62,9 +62,8 @@ struct Frame {
     N5mMatrix projection;  // of what is near the ship
     bool isByLens = false; // it is the ship's own, which also shows what is round the player
 
-    HudMenu* Menu() const { return game.hud ? game.hud->menu.get() : nullptr; }
-    bool IsMenuShown() const { return Menu() && Menu()->IsShown(); }
-    bool IsWindowOpen() const { return Menu() && Menu()->IsMenuActive(); }
+    bool IsMenuShown() const { return game.hudMenu && game.hudMenu->IsShown(); }
+    bool IsWindowOpen() const { return game.hudMenu && game.hudMenu->IsMenuActive(); }
     bool ShowsSun() const { return !location.HasStar(); } // else a star of the location stands there
 };
 
@@ -174,9 +173,9 @@ void DrawRoom(Frame& frame) {
         return;
     UpdateInside(frame);
     if (frame.IsMenuShown())
-        frame.Menu()->Draw();
+        frame.game.hudMenu->Draw();
     if (frame.IsWindowOpen()) {
-        frame.Menu()->Refresh();
+        frame.game.hudMenu->Refresh();
         DevSetDepthTest(1);
     }
 }
@@ -500,11 +499,11 @@ void DrawInstruments(Frame& frame) {
     if (frame.game.capturingSavePicture) // which is too small for them
         return;
     if (frame.IsMenuShown())
-        frame.Menu()->Draw();
+        frame.game.hudMenu->Draw();
     else if (frame.ship && !frame.furtherMonitor)
         frame.ship->RenderOverlay();
-    if (frame.Menu() && !frame.IsMenuShown())
-        frame.Menu()->Refresh(); // windows lie over all marks
+    if (frame.game.hudMenu && !frame.IsMenuShown())
+        frame.game.hudMenu->Refresh(); // windows lie over all marks
 }
 
 // Lights are shown by those who draw them, frame by frame.

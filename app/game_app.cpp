@@ -161,8 +161,7 @@ GameApp::~GameApp() {
 void GameApp::DeleteGame() {
     if (!WaitForSaves()) // the pager goes with the game
         MessageBox(Localise("pager_not_saved"), "The Skyrnfall", MB_ICONWARNING);
-    if (hud)
-        hud->menu.reset();
+    hudMenu.reset();
     world.reset();
     if (console)
         SetPrintConsole(PrintMode::Nowhere); // scripts go on printing

@@ -238,7 +238,7 @@ void MakeDisplay(Start& start) {
         game.hud = MakeHud(game);
     game.hud->Reset();
     game.interiorMenu = std::make_unique<InteriorMenu>(game);
-    game.hud->menu = MakeHudMenu(game);
+    game.hudMenu = MakeHudMenu(game);
 }
 
 void MakeTunnel(Start& start) {

@@ -20,15 +20,11 @@
 
 namespace {
 
-HudMenu* GetHudMenu(const GameApp& game) { return game.hud ? game.hud->menu.get() : nullptr; }
+bool IsHudMenuShown(const GameApp& game) { return game.hudMenu && game.hudMenu->IsShown(); }
 
-bool IsHudMenuShown(const GameApp& game) { return GetHudMenu(game) && GetHudMenu(game)->IsShown(); }
+bool IsHudWindowOpen(const GameApp& game) { return game.hudMenu && game.hudMenu->IsMenuActive(); }
 
-bool IsHudWindowOpen(const GameApp& game) { return GetHudMenu(game) && GetHudMenu(game)->IsMenuActive(); }
-
-N5wSystem* GetHudSystem(const GameApp& game) {
-    return GetHudMenu(game) ? GetHudMenu(game)->GetHudSystem() : nullptr;
-}
+N5wSystem* GetHudSystem(const GameApp& game) { return game.hudMenu ? game.hudMenu->GetHudSystem() : nullptr; }
 
 // The list of rooms is there before the player enters the first one.
 bool IsInside(const GameApp& game) {
@@ -46,7 +42,7 @@ N5wSystem* ChooseGuiSystem(const GameApp& game) {
     if (game.menu)
         return game.menu->GetSystem();
     if (IsHudMenuShown(game))
-        return GetHudMenu(game)->GetMenuSystem();
+        return game.hudMenu->GetMenuSystem();
     const bool windowOpen = IsHudWindowOpen(game);
     if (game.interiorMenu && game.GetCurrentInterior() && !windowOpen)
         return game.interiorMenu->GetSystem();
@@ -115,7 +111,7 @@ int Route(const GameApp& game, const InputEvent& event) {
         return answer;
     }
     if (IsHudMenuShown(game))
-        return event.GiveTo(GetHudMenu(game)->GetMenuSystem(), *game.actionBindings);
+        return event.GiveTo(game.hudMenu->GetMenuSystem(), *game.actionBindings);
     const bool windowOpen = IsHudWindowOpen(game);
     if (game.interiorMenu && IsInside(game) && !windowOpen)
         return event.GiveTo(game.interiorMenu->GetSystem());

@@ -128,8 +128,8 @@ std::string WriteState(GameApp& game) {
     Storage storage;
     if (game.playerShip)
         game.playerShip->SaveView(storage);
-    if (game.hud && game.hud->menu)
-        game.hud->menu->WriteSave(storage);
+    if (game.hudMenu)
+        game.hudMenu->WriteSave(storage);
     WriteNumber(storage.WriteText("var SkyTurn = "), game.light.skyTurn).WriteText(";\n");
     WriteAurora(game, storage);
     WritePlaceInside(game, storage);

@@ -223,8 +223,8 @@ void UpdateVoices(GameApp& game) {
 }
 
 void TellOfMissionTasks(GameApp& game) {
-    if (game.requests.showMissionTasks && game.hud && game.hud->menu)
-        game.requests.showMissionTasks = !game.hud->menu->TellOfMissionTasks();
+    if (game.requests.showMissionTasks && game.hudMenu)
+        game.requests.showMissionTasks = !game.hudMenu->TellOfMissionTasks();
 }
 
 void SendViewToMonitors(GameApp& game) {

@@ -8,7 +8,6 @@
 #include <string_view>
 #include <vector>
 
-class dmLocationObject;
 class RunningGame;
 class N5wSystem;
 class N5wWindow;
@@ -28,7 +27,6 @@ public:
     // They have changed. False while something else is in the way: ask again.
     virtual bool TellOfMissionTasks() { return true; }
     virtual void WriteSave(Storage& /*storage*/) const {} // what the player has chosen
-    virtual void SetSelectedObject(dmLocationObject* object) = 0;
     // Where the head of whoever is on the phone belongs; null while no drawers are seen.
     virtual const N5wWindow* GetCallFrame() const { return nullptr; }
 
@@ -68,7 +66,6 @@ class HUD : public SilhouetteMarker {
 public:
     virtual ~HUD() = default;
 
-    std::unique_ptr<HudMenu> menu;
     float cursorX = 50, cursorY = 50, cursorZ = 0; // how the mouse steers; per cent, 50 and 50 is straight on
     int taskNews = 0;                              // how the player hears of new tasks: InfoWindow::News
 
@@ -85,13 +82,6 @@ public:
     virtual void PrevHudMode() {}
     virtual void ToggleSilhouettes() {}
     virtual void ToggleHeightRenderType() {}
-
-    // ---- The part of the selected cruiser or port at which the player aims; -1 for all of it
-
-    enum class PartStep { Next, Previous, Inner, Outer };
-    virtual void ChoosePart(PartStep /*step*/) {} // with the next picture
-    virtual void SetChosenPart(int /*part*/) {}
-    virtual int GetChosenPart() const { return -1; }
 };
 
 std::unique_ptr<HUD> MakeHud(RunningGame& game);

@@ -13,6 +13,7 @@ class ActionBindings;
 class ATS;
 class EndGameScreenTask;
 class HUD;
+class HudMenu;
 class Interior;
 class InteriorMenu;
 class N5fFont;
@@ -78,6 +79,7 @@ public:
 
     std::unique_ptr<N5fFont> font;
     std::unique_ptr<HUD> hud; // made for the first game and kept
+    std::unique_ptr<HudMenu> hudMenu;
     SilhouetteMarker* GetMarker() const override;
     std::unique_ptr<InteriorMenu> interiorMenu;
     std::unique_ptr<Subtitles> subtitles;

@@ -32,13 +32,13 @@ CallPanel::CallPanel(RunningGame& game)
 
 // By a window that is wider than the phone's. Then there is room for a line or two above it.
 bool CallPanel::IsCovered() const {
-    const HudMenu* const menu = game.hud ? game.hud->menu.get() : nullptr;
+    const HudMenu* const menu = game.hudMenu.get();
     return menu && menu->IsMenuActive() && !menu->IsOn(HudCommand::OpenPhone);
 }
 
 CallPanel::Place CallPanel::FindPlace() const {
     const ShipTarn* const ship = game.playerShip;
-    const HudMenu* const menu = game.hud ? game.hud->menu.get() : nullptr;
+    const HudMenu* const menu = game.hudMenu.get();
     if (const N5wWindow* const frame = menu ? menu->GetCallFrame() : nullptr) {
         const N5wPoint corner = frame->GetScreenPosition();
         const float x = corner.x * 0.01f, y = corner.y * 0.01f, width = frame->GetRectangle().Width() * 0.01f;
@@ -86,7 +86,7 @@ void CallPanel::WriteTalk() {
     const std::vector<int> digits = game.actionBindings->FindFreeDigits(); // the last one hangs up
     const float indent = game.font->GetTextWidth("0 ");
     const std::vector<N5String>& answers = phone.GetAnswers();
-    const bool isListed = game.hud && game.hud->menu && game.hud->menu->IsOn(HudCommand::OpenPhone);
+    const bool isListed = game.hudMenu && game.hudMenu->IsOn(HudCommand::OpenPhone);
     for (const std::size_t i : isListed ? std::vector<std::size_t>() : phone.SortAnswers()) {
         const auto digit = static_cast<std::size_t>(phone.GetDigit(i));
         if (digit > 0 && digit < digits.size() && !measures)

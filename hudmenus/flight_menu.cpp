@@ -220,8 +220,6 @@ void FlightMenu::ShowNews() {
     messages.pop_front();
 }
 
-void FlightMenu::SetSelectedObject(dmLocationObject* object) { windows->targets.ShowCategoryOf(object); }
-
 std::vector<HudMenu::Row> FlightMenu::GetTargets() const { return windows->targets.GetRows(); }
 
 bool FlightMenu::IsOn(int command) const {

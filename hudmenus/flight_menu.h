@@ -22,7 +22,6 @@ public:
     void ShowMissionTasks() override;
     bool TellOfMissionTasks() override;
     void WriteSave(Storage& storage) const override;
-    void SetSelectedObject(dmLocationObject* object) override;
     bool IsOn(int command) const override;
     std::vector<Row> GetTargets() const override;
     const N5wWindow* GetCallFrame() const override;

@@ -5,13 +5,13 @@
 #include "game/running_game.h"
 #include "hudmenus/call_panel.h"
 #include "hudmenus/captions.h"
-#include "hudmenus/chosen_part.h"
 #include "hudmenus/shaded_texts.h"
 #include "hudmenus/sight_panel.h"
 #include "hudmenus/steering_arrows.h"
 #include "objects/location.h"
 #include "objects/physics/body_frame.h"
 #include "objects/scenario.h"
+#include "player/aimed_part.h"
 #include "player/marks.h"
 #include "player/ship_tarn.h"
 #include "player/surroundings.h"
@@ -119,22 +119,14 @@ public:
 
     // ---- How much is shown
 
-    void Reset() override {
-        modes.fill(Distances);
-        chosenPart.Set(MultitargetObject::None);
-    }
+    void Reset() override { modes.fill(Distances); }
     void ShowFramesOnly(bool on) override { framesOnly = on; }
     void NextHudMode() override { ChangeModes(1, Distances); }
     void PrevHudMode() override { ChangeModes(-1, Nothing); }
     void ToggleSilhouettes() override { silhouettes = !silhouettes; }
     void ToggleHeightRenderType() override { sameHeightOnly = !sameHeightOnly; }
 
-    void ChoosePart(PartStep step) override { chosenPart.Ask(step); }
-    void SetChosenPart(int part) override { chosenPart.Set(part); }
-    int GetChosenPart() const override { return chosenPart.Get(); }
-
 private:
-    void UpdateChosenPart();
     bool IsAtShownHeight(const Candidate& candidate) const;
     ScreenView::Place Project(const TVector<double>& position) const;
     float GetSize(const Candidate& candidate, const ScreenView::Place& place) const;
@@ -179,8 +171,7 @@ private:
     std::vector<CaptionPlace> captions; // of this picture, and what else they may not cover
     bool silhouettes = false;
     bool sameHeightOnly = false;
-    float leadFade = 0; // 1: the aiming cross stands where to aim
-    ChosenPart chosenPart;
+    float leadFade = 0;                                   // 1: the aiming cross stands where to aim
     std::vector<const LiveObject*> closeUps, oldCloseUps; // in this picture and the one before; to compare
     Sight::Post post;                                     // in this picture
 };
@@ -203,11 +194,6 @@ void Overlay::Draw(Pass pass) {
 }
 
 // ---- What there is to mark
-
-void Overlay::UpdateChosenPart() {
-    if (chosenPart.Update(FindSelectedParts()))
-        game.playerShip->GetWeapons().StopLockSecondary(false);
-}
 
 bool Overlay::IsAtShownHeight(const Candidate& candidate) const {
     if (!sameHeightOnly || candidate.mark.marked)
@@ -236,7 +222,7 @@ float Overlay::GetDistance(const Candidate& candidate) const {
 
 void Overlay::DrawArrows() {
     std::vector<Arrow> arrows;
-    for (const Candidate& candidate : FindCandidates(game, chosenPart.Get())) {
+    for (const Candidate& candidate : FindCandidates(game)) {
         const ScreenView::Place place = Project(candidate.position);
         const float margin = GetSize(candidate, place) / 2;
         const auto isInside = [margin](float at) { return at >= -margin && at <= 1 + margin; };
@@ -275,8 +261,7 @@ void Overlay::DrawArrow(const Arrow& arrow, const std::vector<CaptionPlace>& mes
 
 void Overlay::DrawSquares() {
     std::vector<Square> squares;
-    UpdateChosenPart();
-    const std::vector<Candidate> candidates = FindCandidates(game, chosenPart.Get());
+    const std::vector<Candidate> candidates = FindCandidates(game);
     if (!candidates.empty() && candidates.back().mark.sort == Mark::CheckPoint)
         DrawTrail(candidates.back().position, CheckPointArrow);
     for (const Candidate& candidate : candidates) {
@@ -493,7 +478,7 @@ void Overlay::DrawTrail(const TVector<double>& position, Picture picture) {
 void Overlay::LockWeapons(const std::vector<Candidate>& candidates) {
     Weapons& weapons = game.playerShip->GetWeapons();
     const Mark::Sort wanted =
-        chosenPart.Get() == MultitargetObject::None ? Mark::WholeObject : Mark::ChosenPart;
+        GetAimedPart() == MultitargetObject::None ? Mark::WholeObject : Mark::ChosenPart;
     bool locks = false;
     for (const Candidate& candidate : candidates) {
         const Mark& mark = candidate.mark;

@@ -9,7 +9,6 @@
 #include "platform/clock.h"
 #include "player/ship_tarn.h"
 #include "player/surroundings.h"
-#include "weaponry/weapons.h"
 #include "world/equipment.h"
 #include "world/location.h"
 #include "world/location_object.h"
@@ -92,24 +91,26 @@ TargetWindow::TargetWindow(FlightMenu& menu)
     MenuBuilder::Tighten(*list);
     for (int i = 0; i < CategoryCount; ++i) // last, so that their hints lie over the list
         categories.push_back(build.AddRowRadioButton(i, HudCommand::FirstCategory + i));
-    categories[HostileShips]->state = N5wgWindow::Pressed;
     ShowCategory(HostileShips);
+    OnTargetSelected(); // perhaps before there was a display
 }
 
 // ---- The list
 
 void TargetWindow::ShowCategory(int newCategory) {
     category = newCategory;
+    for (int i = 0; i < CategoryCount; ++i)
+        categories[static_cast<std::size_t>(i)]->SetStateBit(N5wgWindow::Pressed, i == category);
     order.clear();
     title->SetText(Localise(Titles[category]));
     Fill();
 }
 
-void TargetWindow::ShowCategoryOf(const dmLocationObject* object) {
-    const int its = object ? GetTargetCategory(*object) : category;
-    for (int i = 0; i < CategoryCount; ++i)
-        categories[static_cast<std::size_t>(i)]->SetStateBit(N5wgWindow::Pressed, i == its);
-    if (its < CategoryCount)
+void TargetWindow::OnTargetSelected() {
+    age = HUGE_VALF; // another row is the chosen one
+    const dmLocationObject* const target = GetSelectedWorldObject();
+    const int its = target ? GetTargetCategory(*target) : CategoryCount;
+    if (its != CategoryCount && its != category)
         ShowCategory(its);
 }
 
@@ -196,22 +197,15 @@ void TargetWindow::Refresh(float seconds) {
 
 // ---- Commands
 
-void TargetWindow::Select(dmLocationObject* record) {
-    SelectWorldObject(record);
-    if (game.playerShip)
-        game.playerShip->GetWeapons().StopLockSecondary(true);
-    game.hud->SetChosenPart(-1);
-}
-
 bool TargetWindow::OnCommand(int command) {
     if (const int chosen = command - HudCommand::FirstCategory; chosen >= 0 && chosen < CategoryCount) {
-        Select(nullptr);
+        SelectWorldObject(nullptr);
         ShowCategory(chosen);
         return true;
     }
     if (command == HudCommand::SelectTarget) {
         if (dmLocationObject* record = list->GetSelectedObject())
-            Select(record);
+            SelectWorldObject(record);
         return true;
     }
     return MenuDrawer::OnCommand(command);

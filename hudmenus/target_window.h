@@ -4,26 +4,27 @@
 #include "game/hud.h"
 #include "hudmenus/menu_window.h"
 #include "player/marks.h"
+#include "world/selection.h"
 
 #include <vector>
 
 class dmLocationObject;
 
 // All that can be selected near the player, in six groups.
-class TargetWindow final : public MenuDrawer {
+class TargetWindow final : public MenuDrawer, SelectionListener {
 public:
     explicit TargetWindow(FlightMenu& menu);
 
     bool OnCommand(int command) override;
     void Refresh(float seconds) override;
 
-    void ShowCategoryOf(const dmLocationObject* object); // null: the one that is shown
-    bool IsChosen(int command) const;                    // of a category
+    bool IsChosen(int command) const; // of a category
     std::vector<HudMenu::Row> GetRows() const;
 
 private:
     class SelectListBox;
 
+    void OnTargetSelected() override;
     void ShowCategory(int category);
     void Fill();
     struct Target {
@@ -33,7 +34,6 @@ private:
     std::vector<Target> FindTargets() const;
     void Sort(std::vector<Target>& targets);
     void Add(const Target& target);
-    void Select(dmLocationObject* record);
 
     const UnitTexts units;
     std::vector<N5wRadioButton*> categories;

@@ -52,7 +52,7 @@ bool ServiceStrip::OnCommand(std::intptr_t command) {
 
 // The ship's menu shows them. The mouse stays where it is.
 void ServiceStrip::Open(int hudCommand) const {
-    HudMenu* const menu = game.hud ? game.hud->menu.get() : nullptr;
+    HudMenu* const menu = game.hudMenu.get();
     if (!menu || game.IsCutScene())
         return;
     const N5wPoint cursor = N5wGetCursorPos();

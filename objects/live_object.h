@@ -1,8 +1,8 @@
 #pragma once
 
+#include "engine/core/all_collection.h"
 #include "engine/core/quaternion.h"
 #include "engine/core/task.h"
-#include "objects/all_collection.h"
 #include "objects/object_pointer.h"
 #include "objects/obstacle.h"
 #include "platform/types.h"

@@ -1,12 +1,12 @@
 #pragma once
 
+#include "engine/core/all_collection.h"
 #include "engine/core/arrays.h"
 #include "engine/core/quaternion.h"
 #include "engine/core/task.h"
 #include "engine/core/text.h"
 #include "engine/render/animator.h"
 #include "engine/render/scene.h"
-#include "objects/all_collection.h"
 #include "objects/object_pointer.h"
 
 // A film with the location's own objects: they go where the nodes of an animated scene go, and may be watched

@@ -108,8 +108,8 @@ int CabinaHud::FindButton() const {
 }
 
 void CabinaHud::Send(int button) const {
-    if (ship.app.hud && ship.app.hud->menu)
-        ship.app.hud->menu->Send(Buttons[button].command);
+    if (ship.app.hudMenu)
+        ship.app.hudMenu->Send(Buttons[button].command);
 }
 
 bool CabinaHud::Press() {
@@ -192,7 +192,7 @@ void CabinaHud::DrawInstruments() {
 }
 
 void CabinaHud::DrawButtons() {
-    const HudMenu* const menu = ship.app.hud ? ship.app.hud->menu.get() : nullptr;
+    const HudMenu* const menu = ship.app.hudMenu.get();
     const int under = FindButton();
     const auto getLook = [&](int i) {
         return i == under && held == i                  ? Pressed
@@ -264,9 +264,9 @@ void CabinaHud::DrawSystems() const {
 }
 
 void CabinaHud::DrawTargets() const {
-    if (!ship.app.hud || !ship.app.hud->menu)
+    if (!ship.app.hudMenu)
         return;
-    const std::vector<HudMenu::Row> known = ship.app.hud->menu->GetTargets();
+    const std::vector<HudMenu::Row> known = ship.app.hudMenu->GetTargets();
     std::vector<Row> rows;
     for (std::size_t i = static_cast<std::size_t>(firstTarget); i < known.size(); ++i)
         rows.push_back({{known[i].text, known[i].isSelected ? Chosen : White}, {}});

@@ -1,8 +1,8 @@
 #include "engine/script/globals.h"
 #include "engine/script/storage.h"
 #include "engine/script/vectors.h"
-#include "game/hud.h"
 #include "game/running_game.h"
+#include "player/radar_ball.h"
 #include "player/ship_tarn.h"
 #include "world/selection.h"
 #include "world/world.h"
@@ -70,6 +70,4 @@ void ShipTarn::LoadSelection() {
             SelectWorldPoint(place->vector, static_cast<float>(point.Member("Radius").GetNumber()),
                              point.Member("Name").GetString(),
                              static_cast<int>(point.Member("Hostility").GetNumber()));
-    if (app.hud && app.hud->menu)
-        app.hud->menu->SetSelectedObject(GetSelectedWorldObject());
 }

@@ -193,8 +193,8 @@ void ShipTarn::MoveMouse(const N5mVector& by) {
 void ShipTarn::CenterCursor() {
     sight.Centre();
     pointer = {50, 50, 0};
-    if (app.hud && app.hud->menu)
-        if (N5wSystem* windows = app.hud->menu->GetHudSystem())
+    if (app.hudMenu)
+        if (N5wSystem* windows = app.hudMenu->GetHudSystem())
             windows->SetCursorPosition(50, 50);
 }
 

@@ -5,6 +5,7 @@
 #include "game/running_game.h"
 #include "objects/location.h"
 #include "objects/physics/model_tests.h"
+#include "player/aimed_part.h"
 #include "player/ship_tarn.h"
 #include "stations/cruiser.h"
 #include "world/location.h"
@@ -36,13 +37,13 @@ const char* GetPartName(int group, const LiveObject& object, const dmLocationObj
 
 class Search {
 public:
-    Search(const RunningGame& game, int chosenPart)
+    explicit Search(const RunningGame& game)
         : game(game)
         , player(*game.playerShip)
         , own(player.GetDescription())
         , selected(GetSelectedWorldObject())
         , location(game.starSystem ? game.starSystem->GetDescription() : nullptr)
-        , chosenPart(chosenPart)
+        , aimedPart(GetAimedPart())
         , hidesAttackers(player.warnings.HidesAttackers()) {}
 
     std::vector<Candidate> Run() {
@@ -98,10 +99,10 @@ private:
         if (mark.unseen && !mark.selected)
             return;
         const MultitargetObject* parts = mark.selected ? object.GetMultitarget() : nullptr;
-        if (parts && chosenPart >= 0 && chosenPart < parts->GetTargetCount()) {
+        if (parts && aimedPart != MultitargetObject::None) {
             mark.marked = false; // the part is
             mark.attacks = true;
-            AddPart(object, record, chosenPart, Mark::ChosenPart);
+            AddPart(object, record, aimedPart, Mark::ChosenPart);
         }
         Add(candidate);
     }
@@ -119,7 +120,7 @@ private:
         for (std::uint32_t i = 0; parts && i < station->SelectedSubsystems.Count(); ++i) {
             const int part = static_cast<int>(station->SelectedSubsystems[i]);
             if (part < parts->GetTargetCount() && !parts->GetTargetPoint(part).destroyed &&
-                !(&record == selected && part == chosenPart))
+                !(&record == selected && part == aimedPart))
                 AddPart(object, record, part, Mark::StationPart);
         }
     }
@@ -163,16 +164,14 @@ private:
     const dmLocationObject* const own;
     const dmLocationObject* const selected;
     const dmLocation* const location;
-    const int chosenPart;
+    const int aimedPart;
     const bool hidesAttackers;
     std::vector<Candidate> found;
 };
 
 } // namespace
 
-std::vector<Candidate> FindCandidates(const RunningGame& game, int chosenPart) {
-    return Search(game, chosenPart).Run();
-}
+std::vector<Candidate> FindCandidates(const RunningGame& game) { return Search(game).Run(); }
 
 bool IsBehindPlanet(const RunningGame& game, const TVector<double>& position) {
     const dmLocation* const location = game.starSystem ? game.starSystem->GetDescription() : nullptr;

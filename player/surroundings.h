@@ -19,7 +19,7 @@ struct Candidate {
 
 // What the player or a script has selected around the player's ship, with the parts of cruisers that are
 // targets, and the location's check points. The ground hides all but what the player has selected.
-std::vector<Candidate> FindCandidates(const RunningGame& game, int chosenPart);
+std::vector<Candidate> FindCandidates(const RunningGame& game);
 
 // The ground lies between it and the player.
 bool IsBehindPlanet(const RunningGame& game, const TVector<double>& position);

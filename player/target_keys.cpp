@@ -1,7 +1,6 @@
 #include "player/target_keys.h"
 
 #include "ai/wing.h"
-#include "game/hud.h"
 #include "game/running_game.h"
 #include "objects/artificial_object.h"
 #include "objects/multitarget_object.h"
@@ -11,7 +10,6 @@
 #include "player/ship_tarn.h"
 #include "player/surroundings.h"
 #include "stations/station_kinds.h"
-#include "weaponry/weapons.h"
 #include "world/selection.h"
 
 #include <algorithm>
@@ -38,17 +36,9 @@ struct Choice {
     }
 };
 
-void Select(ShipTarn& ship, const Choice& choice) {
-    const bool isSelected = choice.record == GetSelectedWorldObject() && ship.app.hud &&
-                            ship.app.hud->GetChosenPart() == choice.part;
-    if (!choice.record || isSelected)
-        return;
-    if (ship.app.hud && ship.app.hud->menu)
-        ship.app.hud->menu->SetSelectedObject(choice.record);
-    SelectWorldObject(choice.record);
-    if (ship.app.hud)
-        ship.app.hud->SetChosenPart(choice.part);
-    ship.GetWeapons().StopLockSecondary(true);
+void Select(const Choice& choice) {
+    if (choice.record)
+        SelectWorldObject(choice.record, choice.part);
 }
 
 bool Fits(TargetKey key, const ShipTarn& ship, const LiveObject& object, const dmLocationObject& record) {
@@ -174,7 +164,7 @@ void SelectTarget(ShipTarn& ship, TargetKey key) {
         else
             offer(record, MultitargetObject::None, object.GetPosition());
     });
-    Select(ship, next.record ? next : nearest);
+    Select(next.record ? next : nearest);
 }
 
 // Seen from far away, things that stand together are one: what a mission has marked is meant then.
@@ -200,7 +190,7 @@ bool SelectTargetByCursor(ShipTarn& ship) {
         if (isMarked || !std::ranges::any_of(found, hides)) // marks are seen through everything
             nearest.Offer(object->GetDescription(), MultitargetObject::None, depth);
     }
-    Select(ship, nearest);
+    Select(nearest);
     return nearest.record != nullptr;
 }
 
@@ -213,7 +203,7 @@ void SelectGoalByCursor(ShipTarn& ship) {
         if (const float aside = cursor.GetWayAside(object.GetPosition()); aside >= 0)
             nearest.Offer(&record, MultitargetObject::None, aside);
     });
-    Select(ship, nearest);
+    Select(nearest);
 }
 
 void SelectPartByCursor(ShipTarn& ship) {
@@ -225,5 +215,5 @@ void SelectPartByCursor(ShipTarn& ship) {
                 nearest.Offer(&record, part, depth);
         });
     });
-    Select(ship, nearest);
+    Select(nearest);
 }

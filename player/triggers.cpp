@@ -1,8 +1,8 @@
 #include "player/triggers.h"
 
-#include "game/hud.h"
 #include "game/running_game.h"
 #include "objects/object_reference.h"
+#include "player/aimed_part.h"
 #include "player/gun_post.h"
 #include "player/ship_tarn.h"
 #include "player/sight.h"
@@ -159,6 +159,12 @@ void Triggers::FireCounterMissile() {
     }
 }
 
+// Missiles lock on to it from the beginning.
+void Triggers::OnTargetSelected() {
+    if (!ship.IsLoading()) // on another thread, which makes them
+        ship.GetWeapons().StopLockSecondary(true);
+}
+
 void Triggers::OnEmptied(const Weapon& weapon) {
     if (weapon.kind == Weapon::Primary)
         primaryRanDry = true;
@@ -244,7 +250,7 @@ bool Triggers::MayFireUnchosen(const Weapon& weapon) const {
 ShotTarget Triggers::GetSecondaryTarget(const Sight& sight) const {
     const dmLocationObject* const selected = GetSelectedWorldObject();
     if (LiveObject* const object = selected ? FindObjectByDescription(*selected) : nullptr)
-        return ShotTarget(object, ship.app.hud ? ship.app.hud->GetChosenPart() : ShotTarget::WholeObject);
+        return ShotTarget(object, GetAimedPart());
     return sight.GetFarTarget();
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "weaponry/weapon.h"
+#include "world/selection.h"
 
 #include <vector>
 
@@ -8,7 +9,7 @@ class ShipTarn;
 class Sight;
 
 // The player's hands on the weapons: which are chosen and which fire.
-class Triggers {
+class Triggers final : SelectionListener {
 public:
     explicit Triggers(ShipTarn& ship)
         : ship(ship) {}
@@ -47,6 +48,7 @@ public:
     void Fire(const Sight& sight);
 
 private:
+    void OnTargetSelected() override;
     bool CanChoose() const;
     bool MayFireUnchosen(const Weapon& weapon) const;
     ShotTarget GetSecondaryTarget(const Sight& sight) const;

@@ -31,8 +31,8 @@ using Record = dmLocationObject;
 
 void RefreshMenus() {
     RunningGame* const game = RunningGame::Get();
-    if (game && game->hud && game->hud->menu)
-        game->hud->menu->Refresh();
+    if (game && game->hudMenu)
+        game->hudMenu->Refresh();
 }
 
 // ---- Place

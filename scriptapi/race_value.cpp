@@ -8,7 +8,6 @@
 #include "player/ship_tarn.h"
 #include "scriptapi/scenario_functions.h"
 #include "scriptapi/world_object.h"
-#include "weaponry/weapons.h"
 #include "world/ship.h"
 #include "world/track.h"
 #include "world/world.h"
@@ -163,8 +162,6 @@ N5cHandle SelectStart(RaceOwner& owner, const CallArguments&) {
     if (!race)
         return {};
     race->SelectStart();
-    if (ShipTarn* player = owner.mission->game.playerShip)
-        player->GetWeapons().StopLockSecondary(true);
     return {};
 }
 

@@ -97,8 +97,8 @@ N5cHandle ShowPage(Mission& mission, const Arguments& arguments) {
 }
 
 N5cHandle ShowResults(Mission& mission, const Arguments&) {
-    if (mission.game.hud && mission.game.hud->menu)
-        mission.game.hud->menu->ShowStatistics();
+    if (mission.game.hudMenu)
+        mission.game.hudMenu->ShowStatistics();
     return {};
 }
 

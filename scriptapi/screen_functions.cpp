@@ -4,20 +4,14 @@
 #include "mission/mission.h"
 #include "mission/scenario_music.h"
 #include "player/on_board_computer.h"
-#include "player/ship_tarn.h"
 #include "scriptapi/record_members.h"
 #include "scriptapi/scenario_functions.h"
 #include "scriptapi/world_object.h"
-#include "weaponry/weapons.h"
 #include "world/selection.h"
 
 // What scripts show, say and choose for the player, and what they do with his mouse.
 
 using Arguments = CallArguments;
-
-static HudMenu* FindMenu(const Mission& mission) {
-    return mission.game.hud ? mission.game.hud->menu.get() : nullptr;
-}
 
 // ---- Message boxes
 
@@ -55,40 +49,29 @@ N5cHandle ShowMessageBox(Mission& mission, const Arguments& arguments) {
     HudMenu::Message message{std::string(arguments.Text(0)), std::string(arguments.Text(1)), {}};
     for (std::uint32_t i = message.text.empty() ? 1 : 2; arguments.Has(i); ++i)
         message.items.push_back(ReadItem(arguments.At(i)));
-    if (HudMenu* const menu = FindMenu(mission))
-        menu->ShowMessage(std::move(message));
+    if (mission.game.hudMenu)
+        mission.game.hudMenu->ShowMessage(std::move(message));
     return {};
 }
 
 // ---- What the player has chosen
 
-static void DropLocks(const Mission& mission) {
-    if (mission.game.playerShip)
-        mission.game.playerShip->GetWeapons().StopLockSecondary(true);
-}
-
-N5cHandle SelectPoint(Mission& mission, const Arguments& arguments) {
+N5cHandle SelectPoint(Mission&, const Arguments& arguments) {
     const N5String side = arguments.Text(3);
     SelectWorldPoint(arguments.NeedVector(0, "scenario.selectPoint"), arguments.Float(1), arguments.Text(2),
                      side == "Friend"  ? 1
                      : side == "Enemy" ? 2
                                        : 0);
-    DropLocks(mission);
     return {};
 }
 
-N5cHandle SelectObject(Mission& mission, const Arguments& arguments) {
-    dmLocationObject* const record = AsWorldObject(arguments.At(0));
-    if (HudMenu* menu = FindMenu(mission))
-        menu->SetSelectedObject(record);
-    SelectWorldObject(record);
-    DropLocks(mission);
+N5cHandle SelectObject(Mission&, const Arguments& arguments) {
+    SelectWorldObject(AsWorldObject(arguments.At(0)));
     return {};
 }
 
-N5cHandle SelectNothing(Mission& mission, const Arguments&) {
+N5cHandle SelectNothing(Mission&, const Arguments&) {
     SelectWorldObject(nullptr);
-    DropLocks(mission);
     return {};
 }
 

@@ -192,8 +192,8 @@ void SetShieldOn(Record& record, const N5cHandle& value) {
 
 void SetLeaderWaits(Record& record, const N5cHandle& value) {
     FieldFromScript(AsShip(record).LeaderWaitPlayer, value);
-    if (RunningGame* game = RunningGame::Get(); game && game->hud && game->hud->menu)
-        game->hud->menu->Refresh();
+    if (RunningGame* game = RunningGame::Get(); game && game->hudMenu)
+        game->hudMenu->Refresh();
 }
 
 float Part(float value) { return std::clamp(value, 0.0f, 1.0f); }

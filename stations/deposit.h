@@ -1,6 +1,6 @@
 #pragma once
 
-#include "objects/all_collection.h"
+#include "engine/core/all_collection.h"
 #include "objects/artificial_object.h"
 #include "objects/physics/collidable.h"
 

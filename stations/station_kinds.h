@@ -1,7 +1,7 @@
 #pragma once
 
+#include "engine/core/all_collection.h"
 #include "engine/core/matrix.h"
-#include "objects/all_collection.h"
 #include "objects/artificial_object.h"
 #include "stations/solid_body.h"
 

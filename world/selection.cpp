@@ -2,27 +2,40 @@
 
 #include "world/location_object.h"
 
-namespace {
-dmLocationObject* selectedObject = nullptr;
-bool pointIsSelected = false;
-SelectedWorldPoint point;
-} // namespace
+#include <optional>
 
-void SelectWorldObject(dmLocationObject* object) {
+namespace {
+
+dmLocationObject* selectedObject = nullptr;
+int selectedPart = -1;
+std::optional<SelectedWorldPoint> selectedPoint;
+
+void Select(dmLocationObject* object, int part, std::optional<SelectedWorldPoint> point) {
     if (selectedObject)
         selectedObject->flags &= ~dmLocationObject::WorldSelection;
     selectedObject = object;
-    pointIsSelected = false;
+    selectedPart = part;
+    selectedPoint = std::move(point);
     if (object)
         object->flags |= dmLocationObject::WorldSelection;
+    const TArray<SelectionListener*>& listeners = AllCollection<SelectionListener>::Array;
+    for (std::uint32_t i = 0; i < listeners.Count(); ++i)
+        listeners[i]->OnTargetSelected();
+}
+
+} // namespace
+
+void SelectWorldObject(dmLocationObject* object, int part) {
+    if (object != selectedObject || part != selectedPart || selectedPoint)
+        Select(object, part, {});
 }
 
 void SelectWorldPoint(const TVector<double>& position, float radius, const N5String& name, int hostility) {
-    SelectWorldObject(nullptr);
-    point = {position, radius, name, hostility};
-    pointIsSelected = true;
+    Select(nullptr, -1, SelectedWorldPoint{position, radius, name, hostility});
 }
 
 dmLocationObject* GetSelectedWorldObject() { return selectedObject; }
 
-const SelectedWorldPoint* GetSelectedWorldPoint() { return pointIsSelected ? &point : nullptr; }
+int GetSelectedPart() { return selectedPart; }
+
+const SelectedWorldPoint* GetSelectedWorldPoint() { return selectedPoint ? &*selectedPoint : nullptr; }

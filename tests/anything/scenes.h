@@ -29,7 +29,7 @@ inline std::string GetRoom() {
 inline void Run(const std::string& script) { Pilot::Game().vm->RunString(script); }
 
 inline void OpenWindow(Player& player, int command) {
-    Pilot::Game().hud->menu->Send(command);
+    Pilot::Game().hudMenu->Send(command);
     player.Wait(2);
 }
 
@@ -192,8 +192,8 @@ inline bool StepTowardsFlight(Player& player, int step) {
         player.Press(Player::Escape);
     } else if (game.console->IsOpen()) {
         player.Press(game.console->closeKey);
-    } else if (game.hud->menu->IsMenuActive()) {
-        click(game.hud->menu->GetHudSystem(), {"Close", "Go on", "Hang up"});
+    } else if (game.hudMenu->IsMenuActive()) {
+        click(game.hudMenu->GetHudSystem(), {"Close", "Go on", "Hang up"});
     } else if (game.IsPaused()) {
         press(Action::Pause);
     } else if (game.IsCutScene() || game.playerShip->views.ShowsFilm()) {

@@ -32,7 +32,6 @@ struct NotedHudMenu : HudMenu {
     void Draw() override {}
     void Refresh() override {}
     void ShowMissionTasks() override {}
-    void SetSelectedObject(dmLocationObject*) override {}
     N5wSystem* GetMenuSystem() override { return &menu; }
     N5wSystem* GetHudSystem() override { return &hud; }
 
@@ -55,7 +54,7 @@ TEST_F(WholeGame, GivesInputToWhoHasIt) {
         &log);
     game->hud = std::make_unique<PlainHud>();
     auto* menu = new NotedHudMenu(log);
-    game->hud->menu.reset(menu);
+    game->hudMenu.reset(menu);
     game->interiorMenu = std::make_unique<InteriorMenu>(*game);
     static Log* heard;
     heard = &log;

@@ -8,8 +8,10 @@
 #include "interiors/subtitles.h"
 #include "mission/live_objects.h"
 #include "objects/location.h"
+#include "objects/multitarget_object.h"
 #include "objects/scenario.h"
 #include "people/phone.h"
+#include "player/aimed_part.h"
 #include "ships/ship_docking.h"
 #include "ships/ship_parts.h"
 #include "stations/station_kinds.h"
@@ -34,7 +36,6 @@ struct Row {
 // What the display is asked to show; how it looks is tried elsewhere.
 class NotedDisplay : public HUD {
 public:
-    explicit NotedDisplay(std::unique_ptr<HudMenu> windows) { menu = std::move(windows); }
     bool Accepts(LiveObject&, int&) override { return false; }
     void Draw(Pass) override {}
     void BeginStencilMark() override {}
@@ -43,7 +44,6 @@ public:
     void PrevHudMode() override { asked = 'p'; }
     void ToggleSilhouettes() override { asked = 's'; }
     void ToggleHeightRenderType() override { asked = 'h'; }
-    void ChoosePart(PartStep step) override { asked = '0' + int(step); }
     int asked = 0;
 };
 
@@ -145,10 +145,10 @@ const Row Rows[] = {
     {Action::SelectByMouse, Always, IsSelected<'G'>, Ctrl | Alt}, // the guard, who leads a wing
     {Action::SelectByMouse, Always, [] { return int(MyShip().selectsByCursor); }},
     {Action::SelectByMouse, Always, [] { return int(MyShip().selectsByCursor == ShipTarn::Parts); }, Ctrl},
-    {Action::NextCruiserSystem, Always, IsDisplayAsked<'0'>},
-    {Action::PrevCruiserSystem, Always, IsDisplayAsked<'1'>},
-    {Action::NextLevelCruiserSystem, Always, IsDisplayAsked<'2'>},
-    {Action::PrevLevelCruiserSystem, Always, IsDisplayAsked<'3'>},
+    {Action::NextCruiserSystem, Always, GetAimedPart},
+    {Action::PrevCruiserSystem, Always, GetAimedPart},
+    {Action::NextLevelCruiserSystem, Always, GetAimedPart},
+    {Action::PrevLevelCruiserSystem, Always, GetAimedPart},
 
     {Action::ShowPager, Always, [] { return int(Game().scenario->pager.visible); }, Ctrl},
     {Action::ShowSubtitles, Always, [] { return int(Game().subtitles->visible); }},
@@ -157,7 +157,7 @@ const Row Rows[] = {
     {Action::PrevHudMode, Always, IsDisplayAsked<'p'>},
     {Action::RenderSiluettes, Always, IsDisplayAsked<'s'>},
     {Action::HudHeightRenderType, Always, IsDisplayAsked<'h'>},
-    {Action::ShowMissionTasks, ByPlayer, [] { return int(Game().hud->menu->IsMenuActive()); }},
+    {Action::ShowMissionTasks, ByPlayer, [] { return int(Game().hudMenu->IsMenuActive()); }},
 
     {Action::AutoMouseMode, ByPlayer, [] { return int(MyShip().UsesMouseSteering()); }},
     {Action::NextViewMode, Always, [] { return MyShip().viewMode * 10 + MyShip().behaviour; }},
@@ -204,7 +204,7 @@ void BeginGame(Player& player) {
         const Weapons& weapons = MyShip().GetWeapons();
         return weapons.Count() > 0 && weapons[weapons.Count() - 1].GetReadiness() >= 1;
     });
-    Game().hud = std::make_unique<NotedDisplay>(std::move(Game().hud->menu));
+    Game().hud = std::make_unique<NotedDisplay>();
     Game().vm->RunString("scenario.playerShip.upgrades.add('Stealth');"
                          "scenario.playerShip.upgrades.add('Long Ears');"
                          "scenario.playerShip.upgrades.add('Deep Eyes');"
@@ -233,6 +233,16 @@ void FlyIntoDock(Player& player) {
     }
 }
 
+// Of the cruiser: one with a turret of its own, to which the keys lead.
+void AimAtArmedSystem() {
+    dmLocationObject* const cruiser = Game().world->FindObject("Resolute");
+    const MultitargetObject& parts = *FindObjectByDescription(*cruiser)->GetMultitarget();
+    int turret = 0;
+    while (parts.GetTargetSystem(turret) == MultitargetObject::None)
+        ++turret;
+    SelectWorldObject(cruiser, parts.GetTargetSystem(turret));
+}
+
 // Time hardly passes, so nothing but the keys changes anything. Nothing is drawn where nobody looks at it.
 void Prepare(Player& player, unsigned situation, const Row& row) {
     Game().clock.fixedStepMode = true;
@@ -255,6 +265,8 @@ void Prepare(Player& player, unsigned situation, const Row& row) {
     MyShip().warnings.AddAttacker(*FindObjectByDescription(*Game().world->FindObject("Trader")));
     static_cast<NotedDisplay&>(*Game().hud).asked = 0;
     SelectWorldObject(Game().world->FindObject("Landing Beacon"));
+    if (row.look == GetAimedPart)
+        AimAtArmedSystem();
     DeleteFile(Picture);
     WriteWholeFile(Pilot::SaveNamed("QuickSave"), OldSave);
 }
@@ -454,7 +466,7 @@ TEST(Keys, CountAsTheyAreHeld) {
                       {"the help, through a pause", Action::HUDHelp, [] {}, pause,
                        [] { return int(Game().showsHudHelp); }},
                       {"the trigger, let go over the map", Action::PrimaryFire, [] {},
-                       [] { Game().hud->menu->Send(HudCommand::OpenMap); },
+                       [] { Game().hudMenu->Send(HudCommand::OpenMap); },
                        [] { return int(MyShip().triggers.IsHeld()); }},
                   };
                   for (const auto& [what, action, before, after, look] : cases) {

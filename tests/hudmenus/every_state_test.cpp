@@ -38,12 +38,12 @@ int SendAll(Player& player) {
     for (const auto& [first, count] : Commands)
         for (int command = first; command < first + count; ++command) {
             SCOPED_TRACE(command);
-            if (!game.hud || !game.hud->menu) // the game is over
+            if (!game.hudMenu) // the game is over
                 return opened;
-            HudMenu& menu = *game.hud->menu;
+            HudMenu& menu = *game.hudMenu;
             menu.Send(command);
             player.Wait();
-            if (!game.hud || game.hud->menu.get() != &menu)
+            if (game.hudMenu.get() != &menu)
                 return opened;
             opened += menu.IsMenuActive();
             for (const int exit : Exits)

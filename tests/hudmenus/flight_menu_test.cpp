@@ -21,7 +21,7 @@ void SetScreen(int width, int height) {
     WriteProfileString("game/Profiles/Pilot/Settings.ini", "Video", "ScreenHeight", std::to_string(height));
 }
 
-N5wWindow& Windows() { return *GameApp::Get()->hud->menu->GetHudSystem(); }
+N5wWindow& Windows() { return *GameApp::Get()->hudMenu->GetHudSystem(); }
 
 void Send(int command) { Windows().GetFirstChild()->OnCommand(command); }
 
@@ -111,7 +111,7 @@ TEST(FlightMenu, LeavesTheFightInSight) {
             hands.Press(Action::ShowMissionTasks);
             EXPECT_FALSE(GameApp::Get()->IsPaused());
 
-            HudMenu& menu = *GameApp::Get()->hud->menu;
+            HudMenu& menu = *GameApp::Get()->hudMenu;
             const std::pair<const char*, std::function<void()>> pages[] = {
                 {"computer", [] { Send(HudCommand::OpenComputer); }},
                 {"phone", [] { Send(HudCommand::OpenPhone); }},
@@ -152,7 +152,7 @@ TEST(FlightMenu, ListsNobodyWhoIsDestroyed) {
         Begin(player);
         Hands(player).Press(Action::AutoMouseMode);
         player.Wait(2);
-        const HudMenu& menu = *GameApp::Get()->hud->menu;
+        const HudMenu& menu = *GameApp::Get()->hudMenu;
         EXPECT_EQ(menu.GetTargets().size(), 1u);
         GameApp::Get()->vm->RunString("scenario.findObject('Intruder').kill();");
         player.Wait(2);
@@ -203,7 +203,7 @@ TEST(FlightMenu, CallsWhomThePlayerChooses) {
         });
         player.WaitUntil([&] { return phone.GetLine() == Client::Line::Idle; });
         player.Wait(3);
-        EXPECT_FALSE(GameApp::Get()->hud->menu->IsMenuActive()) << "the talk is over, and its window closes";
+        EXPECT_FALSE(GameApp::Get()->hudMenu->IsMenuActive()) << "the talk is over, and its window closes";
         Hands(player).Press(Action::AutoMouseMode);
         player.Wait(2);
         EXPECT_TRUE(FindWindows().empty()) << "he steers again";

@@ -1,5 +1,6 @@
 #include "hudmenus/captions.h"
-#include "hudmenus/chosen_part.h"
+#include "objects/multitarget_object.h"
+#include "player/aimed_part.h"
 #include "player/marks.h"
 #include "world/selection.h"
 
@@ -113,7 +114,7 @@ TEST(Captions, StayOnTheScreenHoweverLargeTheObjectIs) {
 }
 
 // A cruiser with two decks; the second one has three turrets.
-TEST(ChosenPart, IsReachedByKeys) {
+TEST(Parts, AreReachedByKeys) {
     struct Cruiser : MultitargetObject {
         int GetTargetCount() const override { return 5; }
         int GetTargetGroup(int) const override { return 0; }
@@ -121,19 +122,13 @@ TEST(ChosenPart, IsReachedByKeys) {
         TargetPoint GetTargetPoint(int) const override { return {}; }
         int GetTargetSystem(int index) const override { return index < 2 ? None : 1; }
     } cruiser;
-    using enum HUD::PartStep;
-    ChosenPart part;
-    const std::pair<HUD::PartStep, int> steps[] = {
-        {Next, -1}, {Inner, 0}, {Inner, 0}, {Next, 1},     {Next, 0},  {Previous, 1}, {Inner, 2},
-        {Next, 3},  {Next, 4},  {Next, 2},  {Previous, 4}, {Outer, 1}, {Outer, -1}};
+    using enum PartStep;
+    int part = MultitargetObject::None;
+    const std::pair<PartStep, int> steps[] = {{Next, -1},    {Inner, 0}, {Inner, 0}, {Next, 1}, {Next, 0},
+                                              {Previous, 1}, {Inner, 2}, {Next, 3},  {Next, 4}, {Next, 2},
+                                              {Previous, 4}, {Outer, 1}, {Outer, -1}};
     for (const auto& [step, expected] : steps) {
-        part.Ask(step);
-        part.Update(&cruiser);
-        EXPECT_EQ(part.Get(), expected);
+        part = FindPart(cruiser, part, step);
+        EXPECT_EQ(part, expected);
     }
-    part.Set(7);
-    part.Update(&cruiser);
-    EXPECT_EQ(part.Get(), 0) << "it has fewer parts now";
-    EXPECT_TRUE(part.Update(nullptr));
-    EXPECT_EQ(part.Get(), -1);
 }

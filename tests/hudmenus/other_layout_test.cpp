@@ -38,7 +38,7 @@ TEST(OtherLayout, HoldsWhatBelongsIntoItsWindows) {
     LayOutOtherWindows();
     const auto look = [](Player& player) {
         Begin(player);
-        HudMenu& menu = *GameApp::Get()->hud->menu;
+        HudMenu& menu = *GameApp::Get()->hudMenu;
         N5wSystem& system = *menu.GetHudSystem();
         Hands(player).Press(Action::AutoMouseMode);
         player.Wait(3);

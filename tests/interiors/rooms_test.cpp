@@ -43,11 +43,11 @@ TEST(Rooms, AreEnteredSeenAndLeft) {
                       player.Click(*FindControl<N5wButtonWithText>(menu, [&](N5wButtonWithText& button) {
                           return button.GetText().starts_with(service);
                       }));
-                      EXPECT_TRUE(game.hud->menu->IsMenuActive()) << service;
+                      EXPECT_TRUE(game.hudMenu->IsMenuActive()) << service;
                       player.Wait(3);
                       player.Photograph(std::string("hangar_") + service[0] + ".png");
                       player.Press(Player::Escape);
-                      EXPECT_FALSE(game.hud->menu->IsMenuActive() || game.menu) << service;
+                      EXPECT_FALSE(game.hudMenu->IsMenuActive() || game.menu) << service;
                   }
                   for (const auto& [caption, room] :
                        {std::pair{"The Last Airlock", "Harbour_Bar"}, {"Second Hand", "Harbour_Shop"}}) {

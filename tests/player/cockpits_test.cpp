@@ -51,7 +51,7 @@ TEST(Pelican, IsFlownWithButtonsAndFromItsTurret) {
         game.clock.fixedStepMode = true;
         game.clock.fixedStep = 0.05f;
         ShipTarn& ship = *game.playerShip;
-        HudMenu& menu = *game.hud->menu;
+        HudMenu& menu = *game.hudMenu;
         ship.SetViewMode(ShipTarn::CockpitView);
         hands.Press(Action::AutoMouseMode);
         player.Wait(3);

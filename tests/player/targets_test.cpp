@@ -1,9 +1,9 @@
 #include "player/target_keys.h"
 
 #include "engine/render/nodes.h"
-#include "game/hud.h"
 #include "objects/multitarget_object.h"
 #include "objects/physics/body_frame.h"
+#include "player/aimed_part.h"
 #include "stations/weapon_tower.h"
 #include "tests/player/seat.h"
 #include "world/deposit.h"
@@ -56,21 +56,10 @@ struct Shield : DepositShield {
     void Appear() { EnterScene(); }
 };
 
-struct Display : HUD {
-    bool Accepts(LiveObject&, int&) override { return false; }
-    void Draw(Pass) override {}
-    void BeginStencilMark() override {}
-    void EndStencilMark() override {}
-    void SetChosenPart(int part) override { chosen = part; }
-    int GetChosenPart() const override { return chosen; }
-    int chosen = -1;
-};
-
 } // namespace
 
 // A cruiser stands ahead with one turret on the way to it and one at its side, a ship of the enemy behind it.
 TEST_F(Seat, ChoosesTargetsAndTheirParts) {
-    game.hud = std::make_unique<Display>();
     ShipTarn& ship = Sit();
     ship.views.Enter(ShipTarn::CockpitView);
     const auto ahead = [&](float metres, float right = 0) {
@@ -88,7 +77,7 @@ TEST_F(Seat, ChoosesTargetsAndTheirParts) {
     LiveObject& pirate = AddShip(theirs);
     pirate.SetPosition(ahead(2000));
 
-    const auto selected = [&] { return std::pair(GetSelectedWorldObject(), game.hud->GetChosenPart()); };
+    const auto selected = [&] { return std::pair(GetSelectedWorldObject(), GetAimedPart()); };
     using Selection = std::pair<dmLocationObject*, int>;
     SelectTarget(ship, TargetKey::Enemy);
     EXPECT_EQ(selected(), Selection(&theirs, -1)) << "cruisers have a key of their own";

@@ -120,42 +120,43 @@ TEST(Saves, BringEverythingBack) {
     Boxes boxes;
     TVector<double> place;
     ScriptCode saved;
-    EXPECT_EQ(
-        PlayTarn([&](Player& player) {
-            Pilot pilot(player);
-            pilot.StartNewGame();
-            pilot.Game().vm->RunString("storable visits = 3; include_once('Missions/Race.n5c');"
-                                       "scenario.createShip('Ship Mule', 'Terna', 'neutral', 1, 1, "
-                                       "scenario.findObject('Landing Beacon').position, 'Lander');"
-                                       "scenario.aurora.position = vector(1000.1, 6500000, 70000);"
-                                       "scenario.aurora.visible = true;");
-            pilot.Game().hud->menu->Send(HudCommand::FirstTaskNews + 1); // no longer what it is at first
-            player.Wait(5);
-            pilot.Ship().RequestEngine(FwdPlanetary, true);
-            pilot.Ship().RequestEngine(RollLeft, true);
-            player.WaitUntil([&] { return pilot.Ship().GetSpeed() > 20; });
-            player.Press(pilot.Game().actionBindings->FindKeyForAction(Action::QuickSave));
-            EXPECT_TRUE(FileExists(pilot.SaveNamed("QuickSave")));
-            pilot.Game().SaveGame(false, false, "Later", nullptr, SaveAsBinary);
-            place = pilot.Ship().GetPosition();
-            saved = StateIn(pilot.SaveNamed("Later"));
-            EXPECT_TRUE(IsUpright(pilot.SaveNamed("Later")));
-            std::filesystem::create_directory("Profiles/Pilot/Blocked.n5c");
-            pilot.Game().SaveGame(false, false, "Blocked", nullptr, SaveAsBinary);
-            pilot.Game().WaitForSaves();
-            EXPECT_EQ(CountRead("room on the disk"), 1);
-            std::filesystem::remove("Profiles/Pilot/Blocked.n5c");
-            pilot.Game().ShowLetterbox();
-            player.Press(pilot.Game().actionBindings->FindKeyForAction(Action::QuickSave));
-            pilot.Game().HideLetterbox();
-            EXPECT_EQ(CountRead("can't be saved just now"), 1);
-            player.Press(Player::Escape);
-            N5wSystem* const menu = pilot.Game().menu->GetSystem();
-            player.Click(*FindButton(menu, "Save game"));
-            const auto isNews = [](const N5wText& text) { return text.GetText() == "The game is saved"; };
-            player.WaitUntil([&] { return FindControl<N5wText>(menu, isNews); });
-        }),
-        0);
+    EXPECT_EQ(PlayTarn([&](Player& player) {
+                  Pilot pilot(player);
+                  pilot.StartNewGame();
+                  pilot.Game().vm->RunString("storable visits = 3; include_once('Missions/Race.n5c');"
+                                             "scenario.createShip('Ship Mule', 'Terna', 'neutral', 1, 1, "
+                                             "scenario.findObject('Landing Beacon').position, 'Lander');"
+                                             "scenario.aurora.position = vector(1000.1, 6500000, 70000);"
+                                             "scenario.aurora.visible = true;");
+                  pilot.Game().hudMenu->Send(HudCommand::FirstTaskNews + 1); // no longer what it is at first
+                  player.Wait(5);
+                  pilot.Ship().RequestEngine(FwdPlanetary, true);
+                  pilot.Ship().RequestEngine(RollLeft, true);
+                  player.WaitUntil([&] { return pilot.Ship().GetSpeed() > 20; });
+                  player.Press(pilot.Game().actionBindings->FindKeyForAction(Action::QuickSave));
+                  EXPECT_TRUE(FileExists(pilot.SaveNamed("QuickSave")));
+                  pilot.Game().SaveGame(false, false, "Later", nullptr, SaveAsBinary);
+                  place = pilot.Ship().GetPosition();
+                  saved = StateIn(pilot.SaveNamed("Later"));
+                  EXPECT_TRUE(IsUpright(pilot.SaveNamed("Later")));
+                  std::filesystem::create_directory("Profiles/Pilot/Blocked.n5c");
+                  pilot.Game().SaveGame(false, false, "Blocked", nullptr, SaveAsBinary);
+                  pilot.Game().WaitForSaves();
+                  EXPECT_EQ(CountRead("room on the disk"), 1);
+                  std::filesystem::remove("Profiles/Pilot/Blocked.n5c");
+                  pilot.Game().ShowLetterbox();
+                  player.Press(pilot.Game().actionBindings->FindKeyForAction(Action::QuickSave));
+                  pilot.Game().HideLetterbox();
+                  EXPECT_EQ(CountRead("can't be saved just now"), 1);
+                  player.Press(Player::Escape);
+                  N5wSystem* const menu = pilot.Game().menu->GetSystem();
+                  player.Click(*FindButton(menu, "Save game"));
+                  const auto isNews = [](const N5wText& text) {
+                      return text.GetText() == "The game is saved";
+                  };
+                  player.WaitUntil([&] { return FindControl<N5wText>(menu, isNews); });
+              }),
+              0);
     EXPECT_EQ(PlayTarn(
                   [&](Player& player) {
                       Pilot pilot(player);

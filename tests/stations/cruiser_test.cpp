@@ -265,7 +265,7 @@ TEST_F(Cruisers, CallTheirMainGunsByTheirName) {
     StringTable texts;
     texts.Load("english.lng");
     std::vector<std::string> names;
-    for (const Candidate& candidate : FindCandidates(*game, -1))
+    for (const Candidate& candidate : FindCandidates(*game))
         if (candidate.mark.sort == Mark::StationPart)
             names.push_back(candidate.mark.partName);
     EXPECT_EQ(names, (std::vector<std::string>{"Main gun", "Turret"}));

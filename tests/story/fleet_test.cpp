@@ -142,7 +142,7 @@ TEST(Story, LetsThePlayerTakeTheObstinateApart) {
                 reader.game.playerShip->SetPosition(
                     enemy.GetPosition() + Widen(ToWorld(enemy.GetOrientation(), WithLength(side, away))));
                 std::string found;
-                for (const Candidate& candidate : FindCandidates(reader.game, -1))
+                for (const Candidate& candidate : FindCandidates(reader.game))
                     if (candidate.mark.sort == Mark::StationPart)
                         found += candidate.mark.turnedAway ? '1' : '0';
                 EXPECT_EQ(found, hidden) << side.x << " " << side.y << " " << side.z << ", " << away;

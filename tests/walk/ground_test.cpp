@@ -103,7 +103,7 @@ TEST(Ground, IsNotHitByWhoeverTalks) {
         player.Press(Game().actionBindings->FindKeyForAction(Action::Phone));
         player.Wait(10);
         player.Photograph("phone.png");
-        EXPECT_TRUE(Game().hud->menu->IsOn(HudCommand::OpenPhone));
+        EXPECT_TRUE(Game().hudMenu->IsOn(HudCommand::OpenPhone));
         player.Wait(300);
         EXPECT_FALSE(MyShip().destroyed);
         EXPECT_GT(MyShip().altitude, 200);
