@@ -32,11 +32,6 @@ public:
     float GetReloadTime() const override { return pack.GetReloadTime(); }
     float GetReadiness() const override { return pack.GetReadiness(); }
     bool UsesAmmo() const override { return true; }
-    int GetAmmo() const override { return GetSlot() ? GetSlot()->MissilesLeft : 0; }
-    void SetAmmo(int count) override {
-        if (GetSlot())
-            GetSlot()->MissilesLeft = count;
-    }
 
     Refusal GetRefusal() const { return GetState() == Refused ? refusal : Refusal::None; }
     bool HasRockets() const { return !missiles.empty() || !oldTrails.empty(); }

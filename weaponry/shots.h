@@ -92,11 +92,6 @@ class MachineGun final : public Maser {
 public:
     void Load(ShipWeapon& slot, const dmWeaponInfo& type, bool sounds) override;
     bool UsesAmmo() const override { return true; }
-    int GetAmmo() const override { return GetSlot() ? GetSlot()->MissilesLeft : 0; }
-    void SetAmmo(int count) override {
-        if (GetSlot())
-            GetSlot()->MissilesLeft = count;
-    }
 
 private:
     bool TakeAmmo() override;

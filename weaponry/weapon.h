@@ -72,8 +72,11 @@ public:
     virtual std::optional<TVector<double>> FindFall() { return {}; }
 
     virtual bool UsesAmmo() const { return false; }
-    virtual int GetAmmo() const { return 0; }
-    virtual void SetAmmo(int /*count*/) {}
+    virtual int GetAmmo() const { return UsesAmmo() && slot.Get() ? slot.Get()->MissilesLeft : 0; }
+    void SetAmmo(int count) {
+        if (UsesAmmo() && slot.Get())
+            slot.Get()->MissilesLeft = count;
+    }
     virtual float GetMass() const;
 
     virtual float GetDamageFactor() const { return damageFactor; }
