@@ -1,4 +1,5 @@
 #include "ai/ai_ship.h"
+#include "app/autopilot_orders.h"
 #include "app/game_app.h"
 #include "engine/core/string_table.h"
 #include "engine/gui/console.h"
@@ -14,8 +15,6 @@
 #include "interiors/subtitles.h"
 #include "mainmenu/menu.h"
 #include "mainmenu/save_list.h"
-#include "mission/mission.h"
-#include "objects/object_reference.h"
 #include "objects/scenario.h"
 #include "people/phone.h"
 #include "platform/files.h"
@@ -173,100 +172,14 @@ void Observe(const Call& call) {
         views.observeYaw = call.IsDown() ? Yaw : 0;
 }
 
-// ---- The autopilot, which goes to what the player has selected
-
-LiveObject* GetSelectedObject() {
-    const dmLocationObject* record = GetSelectedWorldObject();
-    return record ? FindObjectByDescription(*record) : nullptr;
+template <void (*Give)(GameApp&)>
+void Order(const Call& call) {
+    Give(call.game);
 }
-
-void FreeAutopilot(const Call& call) {
-    if (call.Ship().GetAI().GetTaskCount() > 0)
-        call.Ship().GetAI().CancelAllTasks();
-}
-
-// One order takes the place of another, and the panel in which it was chosen stays.
-void EndOrder(const Call& call) {
-    const bool points = IsPointing(call.game);
-    FreeAutopilot(call);
-    if (points)
-        call.Ship().SteerByMouse(false);
-}
-
-// Whoever has chosen nothing means what the mission has marked.
-LiveObject* ChooseTarget(const Call& call) {
-    if (!GetSelectedWorldObject() && !GetSelectedWorldPoint())
-        SelectTarget(call.Ship(), TargetKey::Goal);
-    return GetSelectedObject();
-}
-
-// Whether it obeys or not is heard.
-void Answer(const Call& call, bool obeys) {
-    if (obeys) // in a wing also a broken one does
-        return;
-    if (call.Ship().IsSystemWorking(AutopilotSystem))
-        return call.game.PlayRefusal();
-    call.Ship().sounds.Play(SeatSounds::AutopilotFail);
-    call.Ship().ShowOnPager("pager_onAutopilotDamaged");
-}
-
-// All that was to do is done, and the next mission hasn't begun.
-bool IsBetweenTasks(const Scenario& scenario) {
-    const Mission* const mission = scenario.GetMission();
-    return mission && !mission->goals.empty() &&
-           std::ranges::none_of(mission->goals, [](const MissionTask& task) {
-               return task.visible && task.state == MissionTask::Active;
-           });
-}
-
-// Without a target most orders mean nothing.
-void AnswerAboutTarget(const Call& call, bool obeys) {
-    Answer(call, obeys);
-    if (!GetSelectedObject() && !GetSelectedWorldPoint() && call.game.scenario)
-        call.Ship().ShowOnPager(IsBetweenTasks(*call.game.scenario) ? "pager_no_task" : "pager_no_target");
-}
-
-void FlyToSelected(const Call& call) {
-    EndOrder(call);
-    AIShip& pilot = call.Ship().GetAI();
-    const LiveObject* object = ChooseTarget(call);
-    const SelectedWorldPoint* point = GetSelectedWorldPoint();
-    AnswerAboutTarget(call, object ? pilot.StartFollow(*object) : point && pilot.FlyToPoint(point->position));
-}
-
-// It heeds the keys for up and down, also those that he holds already.
-void LandHere(const Call& call) {
-    ShipTarn& ship = call.Ship();
-    const bool up = ship.GetEngine(EngineUp).request, down = ship.GetEngine(EngineDown).request;
-    const AIShip::LandingFault fault = ship.GetAI().FindLandingFault();
-    const bool obeys = ship.GetAI().StartAutoLanding();
-    Answer(call, obeys);
-    if (!obeys && ship.IsSystemWorking(AutopilotSystem))
-        ship.ShowOnPager(fault == AIShip::LandingFault::TooHigh   ? "pager_landing_high"
-                         : fault == AIShip::LandingFault::TooFast ? "pager_landing_fast"
-                                                                  : "pager_landing_without_air");
-    ship.RequestEngine(EngineUp, up);
-    ship.RequestEngine(EngineDown, down);
-}
-
-void FlyIntoSelected(const Call& call) {
-    EndOrder(call);
-    AIShip& pilot = call.Ship().GetAI();
-    const LiveObject* object = ChooseTarget(call);
-    const SelectedWorldPoint* point = GetSelectedWorldPoint(); // a race's start
-    AnswerAboutTarget(call,
-                      object ? pilot.StartApproach(*object) : point && pilot.FlyToPoint(point->position));
-}
-
-void JoinSelectedWing(const Call& call) {
-    EndOrder(call);
-    const auto* leader = dynamic_cast<const ::Ship*>(GetSelectedObject());
-    AnswerAboutTarget(call, leader && call.Ship().GetAI().JoinWingOf(*leader));
-}
-
-void SelectWingLeader(const Call& call) { SelectTarget(call.Ship(), TargetKey::WingLeader); }
 
 // ---- Targets
+
+void SelectWingLeader(const Call& call) { SelectTarget(call.Ship(), TargetKey::WingLeader); }
 
 void SelectEnemy(const Call& call) {
     const bool other = call.flags & ActionSecondModifier;
@@ -471,11 +384,11 @@ const Row Rows[] = {
     {Action::ModifyKey, Flies, Modify},
     {Action::ModifyKey_LAlt, Flies, ModifyHelp},
 
-    {Action::AutopilotFree, CommandsAutopilot, FreeAutopilot},
-    {Action::AutoLanding, CommandsAutopilot, LandHere},
-    {Action::AutopilotFlyToObject, CommandsAutopilot, FlyToSelected},
-    {Action::AutopilotFlyInto, CommandsAutopilot, FlyIntoSelected},
-    {Action::AutopilotWing, CommandsAutopilot, JoinSelectedWing},
+    {Action::AutopilotFree, CommandsAutopilot, Order<FreeAutopilot>},
+    {Action::AutoLanding, CommandsAutopilot, Order<LandHere>},
+    {Action::AutopilotFlyToObject, CommandsAutopilot, Order<FlyToSelected>},
+    {Action::AutopilotFlyInto, CommandsAutopilot, Order<FlyIntoSelected>},
+    {Action::AutopilotWing, CommandsAutopilot, Order<JoinSelectedWing>},
     {Action::SelectWingLeader, HasShip, SelectWingLeader},
     {Action::Shassi, Flies, [](const Call& c) { c.Ship().ToggleLandingGear(); }},
     {Action::UseShield, IsOutside, ToggleShield},

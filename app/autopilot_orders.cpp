@@ -1,0 +1,106 @@
+#include "app/autopilot_orders.h"
+
+#include "ai/ai_ship.h"
+#include "app/game_app.h"
+#include "mission/mission.h"
+#include "objects/object_reference.h"
+#include "objects/scenario.h"
+#include "player/ship_tarn.h"
+#include "player/target_keys.h"
+#include "world/selection.h"
+
+#include <algorithm>
+
+namespace {
+
+LiveObject* FindTarget() {
+    const dmLocationObject* record = GetSelectedWorldObject();
+    return record ? FindObjectByDescription(*record) : nullptr;
+}
+
+// Whoever has chosen nothing means what the mission has marked.
+LiveObject* ChooseTarget(ShipTarn& ship) {
+    if (!GetSelectedWorldObject() && !GetSelectedWorldPoint())
+        SelectTarget(ship, TargetKey::Goal);
+    return FindTarget();
+}
+
+// One order takes the place of another, and the panel in which it was chosen stays.
+void EndOrder(GameApp& game) {
+    const bool points = IsPointing(game);
+    FreeAutopilot(game);
+    if (points)
+        game.playerShip->SteerByMouse(false);
+}
+
+// Whether it obeys or not is heard.
+void Answer(GameApp& game, bool obeys) {
+    ShipTarn& ship = *game.playerShip;
+    if (obeys) // in a wing also a broken one does
+        return;
+    if (ship.IsSystemWorking(AutopilotSystem))
+        return game.PlayRefusal();
+    ship.sounds.Play(SeatSounds::AutopilotFail);
+    ship.ShowOnPager("pager_onAutopilotDamaged");
+}
+
+// All that was to do is done, and the next mission hasn't begun.
+bool IsBetweenTasks(const Scenario& scenario) {
+    const Mission* const mission = scenario.GetMission();
+    return mission && !mission->goals.empty() &&
+           std::ranges::none_of(mission->goals, [](const MissionTask& task) {
+               return task.visible && task.state == MissionTask::Active;
+           });
+}
+
+// Without a target most orders mean nothing.
+void AnswerAboutTarget(GameApp& game, bool obeys) {
+    Answer(game, obeys);
+    if (!FindTarget() && !GetSelectedWorldPoint() && game.scenario)
+        game.playerShip->ShowOnPager(IsBetweenTasks(*game.scenario) ? "pager_no_task" : "pager_no_target");
+}
+
+} // namespace
+
+void FreeAutopilot(GameApp& game) {
+    if (game.playerShip->GetAI().GetTaskCount() > 0)
+        game.playerShip->GetAI().CancelAllTasks();
+}
+
+void FlyToSelected(GameApp& game) {
+    EndOrder(game);
+    AIShip& pilot = game.playerShip->GetAI();
+    const LiveObject* object = ChooseTarget(*game.playerShip);
+    const SelectedWorldPoint* point = GetSelectedWorldPoint();
+    AnswerAboutTarget(game, object ? pilot.StartFollow(*object) : point && pilot.FlyToPoint(point->position));
+}
+
+void FlyIntoSelected(GameApp& game) {
+    EndOrder(game);
+    AIShip& pilot = game.playerShip->GetAI();
+    const LiveObject* object = ChooseTarget(*game.playerShip);
+    const SelectedWorldPoint* point = GetSelectedWorldPoint(); // a race's start
+    AnswerAboutTarget(game,
+                      object ? pilot.StartApproach(*object) : point && pilot.FlyToPoint(point->position));
+}
+
+void JoinSelectedWing(GameApp& game) {
+    EndOrder(game);
+    const auto* leader = dynamic_cast<const Ship*>(FindTarget());
+    AnswerAboutTarget(game, leader && game.playerShip->GetAI().JoinWingOf(*leader));
+}
+
+// It heeds the keys for up and down, also those that he holds already.
+void LandHere(GameApp& game) {
+    ShipTarn& ship = *game.playerShip;
+    const bool up = ship.GetEngine(EngineUp).request, down = ship.GetEngine(EngineDown).request;
+    const AIShip::LandingFault fault = ship.GetAI().FindLandingFault();
+    const bool obeys = ship.GetAI().StartAutoLanding();
+    Answer(game, obeys);
+    if (!obeys && ship.IsSystemWorking(AutopilotSystem))
+        ship.ShowOnPager(fault == AIShip::LandingFault::TooHigh   ? "pager_landing_high"
+                         : fault == AIShip::LandingFault::TooFast ? "pager_landing_fast"
+                                                                  : "pager_landing_without_air");
+    ship.RequestEngine(EngineUp, up);
+    ship.RequestEngine(EngineDown, down);
+}

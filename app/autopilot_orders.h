@@ -1,0 +1,12 @@
+#pragma once
+
+class GameApp;
+
+// What the player tells his autopilot, for whom he has a ship: it goes to what he has selected, else to what
+// the mission has marked. He hears or reads when it can't.
+
+void FreeAutopilot(GameApp& game); // it does nothing more
+void FlyToSelected(GameApp& game);
+void FlyIntoSelected(GameApp& game); // into a dock, or through a gate
+void JoinSelectedWing(GameApp& game);
+void LandHere(GameApp& game);
