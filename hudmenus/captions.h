@@ -1,9 +1,7 @@
 #pragma once
 
+#include "hudmenus/hud_modes.h"
 #include "player/marks.h"
-
-// How much is shown of each side, from everything to nothing. The texts are for developers.
-enum HudMode : int { DebugTexts = 0, Distances = 1, Names = 2, Frames = 3, Nothing = 4 };
 
 // What stands beside one of the squares. Parts whose frames lie on it would write over its text: it names
 // them, and they get no caption of their own. Nor does what stands at the same spot as an earlier one.

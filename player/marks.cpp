@@ -59,6 +59,11 @@ bool BelongTogether(const Arrow& arrow, const Arrow& added) {
 
 } // namespace
 
+float GetFrameSize(const ScreenView& view, float radius, float depth) {
+    constexpr float least = 0.06f;
+    return std::max(radius * view.projection.x.x / std::max(std::abs(depth), 0.001f), least);
+}
+
 void AddSquare(std::vector<Square>& squares, const Square& added) {
     const auto found =
         std::ranges::find_if(squares, [&](const Square& square) { return BelongTogether(square, added); });

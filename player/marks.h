@@ -6,6 +6,7 @@
 
 class LiveObject;
 class ShipTarn;
+struct ScreenView;
 struct dmEquipmentInfo;
 
 // The marks of the objects around the player: a frame for what is seen, an arrow at the border for what
@@ -48,6 +49,9 @@ struct Arrow : Mark {
     float depth = 0;
     float distance = 0; // metres, of the nearest
 };
+
+// Of the frame round something, in parts of the screen's width.
+float GetFrameSize(const ScreenView& view, float radius, float depth);
 
 void AddSquare(std::vector<Square>& squares, const Square& added);
 void AddArrow(std::vector<Arrow>& arrows, const Arrow& added);

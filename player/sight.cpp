@@ -114,11 +114,15 @@ float Sight::GetWidth() const {
 
 // ---- The aim
 
+ScreenView::Place Sight::Post::Project(const TVector<double>& position) const {
+    return view.Project(ToBody(ship->GetOrientation(), (position - ship->GetPosition()).ToFloat()));
+}
+
 Sight::Post Sight::FindPost() const {
     const ScreenView view = ship.GetScreenView();
     if (const GunPost* tower = FindGunPost(ship.app.innerObject))
-        return {view, tower->GetPlace(), {}, tower->GetPort(), tower->GetGun(), false};
-    Post post{view, ship.GetPosition(), ship.GetVelocity(), &ship, ship.triggers.GetGun()};
+        return {&ship, view, tower->GetPlace(), {}, tower->GetPort(), tower->GetGun(), false};
+    Post post{&ship, view, ship.GetPosition(), ship.GetVelocity(), &ship, ship.triggers.GetGun()};
     if (const Ship::Cannon* const turret = ship.GetMannedCannon()) {
         post.place += Widen(ToWorld(ship.GetOrientation(), turret->GetAimPoint()));
         post.isHelm = false;

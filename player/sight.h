@@ -45,12 +45,15 @@ public:
 
     // Where the player fights from: his seat, a turret of his ship, or the guns of a port.
     struct Post {
+        const ShipTarn* ship;
         ScreenView view;
         TVector<double> place;
         N5mVector velocity;
         Collidable* own;      // isn't in the way
         const Weapon* weapon; // he aims with it; null without one
         bool isHelm = true;   // where the ship is steered, and its missiles are fired
+
+        ScreenView::Place Project(const TVector<double>& position) const; // in the location
     };
     Post FindPost() const;
 

@@ -75,7 +75,7 @@ public:
     explicit Cursor(const ShipTarn& ship)
         : ship(ship)
         , place(ship.GetPointer() * 0.01f)
-        , view(ship.GetScreenView()) {}
+        , post(ship.sight.FindPost()) {}
 
     // Whether a body stands between the eye and an object. What is behind a gate isn't seen through it.
     bool IsHiddenBy(LiveObject& body, const LiveObject& object) const {
@@ -85,7 +85,7 @@ public:
         N5mMatrix fromEye;
         const TVector<double> eye =
             ship.GetPosition() +
-            Widen(ToWorld(ship.GetOrientation(), N5mMatrix::Inverse(fromEye, view.view).t));
+            Widen(ToWorld(ship.GetOrientation(), N5mMatrix::Inverse(fromEye, post.view.view).t));
         auto* const way = dynamic_cast<ArtificialObject*>(&body);
         RayHit hit;
         return (way && way->TestCrossing(eye, object.GetPosition(), false)) ||
@@ -95,17 +95,17 @@ public:
 
     // On the screen; below 0 when it isn't seen there.
     float GetWayAside(const TVector<double>& position) const {
-        const ScreenView::Place at = Project(position);
+        const ScreenView::Place at = post.Project(position);
         const bool isSeen = at.depth > 0 && std::abs(at.x - 0.5f) < 0.5f && std::abs(at.y - 0.5f) < 0.5f &&
                             !IsBehindPlanet(ship.app, position);
         return isSeen ? std::hypot(at.x - place.x, at.y - place.y) : -1;
     }
 
     float GetDepth(const TVector<double>& position, float radius, float filling = 1) const {
-        const ScreenView::Place at = Project(position);
+        const ScreenView::Place at = post.Project(position);
         if (at.depth <= 0)
             return -1;
-        const float size = std::max(radius * view.projection.x.x / at.depth, 0.06f);
+        const float size = GetFrameSize(post.view, radius, at.depth);
         const bool isNear = std::abs(at.x - place.x) <= size / 2 && std::abs(at.y - place.y) <= size * 2 / 3;
         if (!isNear || IsBehindPlanet(ship.app, position))
             return -1;
@@ -113,13 +113,9 @@ public:
     }
 
 private:
-    ScreenView::Place Project(const TVector<double>& position) const {
-        return view.Project(ToBody(ship.GetOrientation(), (position - ship.GetPosition()).ToFloat()));
-    }
-
     const ShipTarn& ship;
     const N5mVector place; // parts of the screen
-    const ScreenView view;
+    const Sight::Post post;
 };
 
 template <class Act>

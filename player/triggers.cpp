@@ -1,16 +1,19 @@
 #include "player/triggers.h"
 
 #include "game/running_game.h"
+#include "objects/multitarget_object.h"
 #include "objects/object_reference.h"
 #include "player/aimed_part.h"
 #include "player/gun_post.h"
 #include "player/ship_tarn.h"
 #include "player/sight.h"
+#include "player/surroundings.h"
 #include "weaponry/rockets.h"
 #include "weaponry/weapons.h"
 #include "world/selection.h"
 
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 namespace {
@@ -159,7 +162,32 @@ void Triggers::FireCounterMissile() {
     }
 }
 
-// Missiles lock on to it from the beginning.
+void Triggers::LockOn(const std::vector<Candidate>& surroundings) {
+    Weapons& weapons = ship.GetWeapons();
+    const Sight::Post post = ship.sight.FindPost();
+    const bool aimsAtPart = GetAimedPart() != MultitargetObject::None;
+    const auto isInReach = [&](const Candidate& candidate) {
+        const ScreenView::Place place = post.Project(candidate.position);
+        return place.depth > 0 && std::abs(place.x - 0.5f) <= 0.5f && std::abs(place.y - 0.5f) <= 0.5f &&
+               (candidate.position - post.place).Length() <
+                   static_cast<double>(2 * weapons.GetMaxRange(Weapon::Secondary));
+    };
+    bool locks = false;
+    for (const Candidate& candidate : surroundings) {
+        const Mark& mark = candidate.mark;
+        const bool isTarget =
+            aimsAtPart ? mark.sort == Mark::ChosenPart : mark.sort == Mark::WholeObject && mark.selected;
+        if (!post.isHelm || !isTarget || mark.side != Enemy || mark.hidden || mark.turnedAway ||
+            !mark.object || !IsMadeFor(*mark.object) || !isInReach(candidate))
+            continue;
+        weapons.SetTargetAll(const_cast<LiveObject*>(mark.object));
+        locks |= weapons.StartLockSecondary();
+    }
+    if (!locks)
+        weapons.StopLockSecondary(false);
+}
+
+// They lock on to it from the beginning.
 void Triggers::OnTargetSelected() {
     if (!ship.IsLoading()) // on another thread, which makes them
         ship.GetWeapons().StopLockSecondary(true);

@@ -7,6 +7,7 @@
 
 class ShipTarn;
 class Sight;
+struct Candidate;
 
 // The player's hands on the weapons: which are chosen and which fire.
 class Triggers final : SelectionListener {
@@ -41,6 +42,10 @@ public:
     // ---- Weapons that run dry
 
     void OnEmptied(const Weapon& weapon);
+
+    // Missiles lock on to the selected enemy, or the part of it at which the player aims, as long as it is
+    // ahead and in reach. Once in each picture that shows what is round the ship.
+    void LockOn(const std::vector<Candidate>& surroundings);
 
     // ---- Steps of a frame
 
