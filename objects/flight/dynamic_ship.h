@@ -221,6 +221,7 @@ private:
     // The solver adds this velocity, which comes from impacts, to the one of the flight model.
     N5mVector extraVelocity;
     N5mVector pushedWay; // metres that it still goes by them after this step, in the arcade mode
+    static constexpr float PushTime = 0.038f; // seconds, in which its speed would carry a pushed ship as far
     N5mVector velocityFilter{1, 1, 1};
     TVector<double> previousPosition;
     bool previousPositionValid = false;
