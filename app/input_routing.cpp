@@ -35,7 +35,7 @@ bool IsInside(const GameApp& game) {
 // The mouse steers, or turns the eye.
 bool HasShipInput(const GameApp& game) {
     const ShipTarn* const ship = game.playerShip;
-    return !ship || ship->UsesMouseSteering() || ship->takesInput;
+    return !ship || ship->UsesMouseSteering();
 }
 
 N5wSystem* ChooseGuiSystem(const GameApp& game) {

@@ -8,7 +8,6 @@
 #include "game/profile.h"
 #include "game/running_game.h"
 #include "hudmenus/flight_menu.h"
-#include "objects/physics/body_frame.h"
 #include "player/cabin_digits.h"
 #include "player/gun_post.h"
 #include "player/marks.h"
@@ -144,14 +143,14 @@ void SightPanel::DrawCursors(const ShipTarn& ship) {
         quads.Draw(pictures[static_cast<std::size_t>(ship.sight.GetState())]);
     }
     if (const auto& fall = ship.sight.GetFall()) {
-        const ScreenView::Place place = ship.GetScreenView().Project(
-            ToBody(ship.GetOrientation(), (*fall - ship.GetPosition()).ToFloat()));
+        const ScreenView::Place place = ship.sight.FindPost().Project(*fall);
         if (place.depth > 0) {
             quads.Add({place.x, place.y, sightSize, sightSize, 0, FallColour});
             quads.Draw(pictures[Fall]);
         }
     }
-    if (!SteersByJoystick(game) && ship.takesInput) { // else the cockpit's windows have a cursor of their own
+    if (!SteersByJoystick(game) &&
+        ship.IsSteeredByMouse()) { // else the cockpit's windows have a cursor of their own
         quads.Add({mouse.x, mouse.y, mouseSize, mouseSize});
         IDirect3DTexture9* const own = ship.ShowsCabin() ? ship.GetCabin()->GetCursor() : nullptr;
         quads.Draw(own ? own : pictures[MouseSight]);

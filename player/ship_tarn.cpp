@@ -198,9 +198,6 @@ void ShipTarn::CenterCursor() {
             windows->SetCursorPosition(50, 50);
 }
 
-// While it doesn't steer it points, and the cockpit's windows are there to be pointed at.
-void ShipTarn::SteerByMouse(bool on) { mouseSteers = takesInput = on; }
-
 // Now he has something to do, and the panel shows where.
 void ShipTarn::OnCallEnded() {
     if (!destroyed && !app.innerObject && std::exchange(mentionsPanel, false))
@@ -454,5 +451,5 @@ void ShipTarn::ShowSystemDamage(int system, bool on) {
 
 bool IsPointing(const RunningGame& game) {
     const ShipTarn* const ship = game.playerShip;
-    return ship && !ship->UsesMouseSteering() && !ship->takesInput && !game.innerObject;
+    return ship && !ship->UsesMouseSteering() && !game.innerObject;
 }

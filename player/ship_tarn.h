@@ -34,7 +34,6 @@ public:
     float damageCoef = 1; // what it hits suffers so much more
 
     bool destroyed = false;
-    bool takesInput = true; // all of it, so that the cockpit's windows get none
 
     // ---- Where the player looks from
 
@@ -72,7 +71,8 @@ public:
 
     void MoveMouse(const N5mVector& by); // X, Y and the wheel
     void ToggleAutoMouseMode();          // between steering and pointing
-    void SteerByMouse(bool on);
+    void SteerByMouse(bool on) { mouseSteers = on; }
+    bool IsSteeredByMouse() const { return mouseSteers; } // else it points at the cockpit's windows
     void OnCallEnded();
     virtual bool UsesMouseSteering() const { return mouseSteers || views.IsOrbit(); }
     void CenterCursor();

@@ -66,7 +66,7 @@ TEST_F(WholeGame, GivesInputToWhoHasIt) {
 
     const struct {
         const char* name;
-        bool shown, windowOpen, inRoom, takesInput;
+        bool shown, windowOpen, inRoom, mouseSteers;
         Log heard;
         N5wSystem* active;
     } cases[] = {
@@ -81,7 +81,7 @@ TEST_F(WholeGame, GivesInputToWhoHasIt) {
         menu->shown = now.shown;
         menu->windowOpen = now.windowOpen;
         game->innerObject = now.inRoom ? &rooms : nullptr;
-        ship->takesInput = now.takesInput;
+        ship->mouseSteering = now.mouseSteers;
 
         log.clear();
         constexpr int space = 57;

@@ -60,7 +60,7 @@ struct NotedShip : ShipTarn {
     void DrawPager() override { log.push_back("pager"); }
 
     Log& log;
-    bool mouseSteering = false;
+    bool mouseSteering = true;
     float zoom = 0;
     N5mVector cursor{50, 50, 0};
 };

@@ -52,9 +52,9 @@ TEST(Rooms, LetARestlessPlayerGo) {
                   player.WaitUntil([&] { return !game.GetCurrentInterior(); });
                   const ShipTarn& ship = *game.playerShip;
                   player.WaitUntil([&] { return !ship.views.ShowsFilm() && !game.IsCutScene(); }, 60);
-                  if (!ship.takesInput) // the mouse points since one of his keys
+                  if (!ship.IsSteeredByMouse()) // the mouse points since one of his keys
                       player.Press(Player::Space);
-                  EXPECT_TRUE(ship.takesInput);
+                  EXPECT_TRUE(ship.IsSteeredByMouse());
               }),
               0);
 }

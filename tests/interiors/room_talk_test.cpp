@@ -223,7 +223,7 @@ TEST(RoomTalk, LetsThePlayerGoWhenSomethingIsMissing) {
                   EXPECT_FALSE(IsTalking());
                   EXPECT_FALSE(game.GetCurrentInterior());
                   EXPECT_FALSE(game.IsCutScene());
-                  EXPECT_TRUE(game.playerShip->takesInput);
+                  EXPECT_TRUE(game.playerShip->IsSteeredByMouse());
               }),
               0);
 }

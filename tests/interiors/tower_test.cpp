@@ -102,7 +102,7 @@ TEST(GunTower, HoldsNobody) {
             InjectInput(InputKind::Mouse, 12, 0);
             player.Wait(5);
             player.Photograph("gun_tower_lost.png");
-            EXPECT_TRUE(game.playerShip->takesInput);
+            EXPECT_TRUE(game.playerShip->IsSteeredByMouse());
         }),
         0);
 }
