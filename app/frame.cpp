@@ -109,7 +109,7 @@ void PaintCaller(Frame& frame) {
 
 void UpdateInside(Frame& frame) {
     auto* interior = dynamic_cast<Interior*>(frame.game.innerObject);
-    if (interior && !frame.IsMenuShown() && !frame.IsWindowOpen())
+    if (interior && !frame.IsWindowOpen())
         interior->UpdateInside();
 }
 
@@ -129,10 +129,8 @@ void DrawRoom(Frame& frame) {
     if (frame.game.capturingSavePicture)
         return;
     UpdateInside(frame);
-    if (frame.IsMenuShown())
-        frame.game.hudMenu->Draw();
     if (frame.IsWindowOpen()) {
-        frame.game.hudMenu->Refresh();
+        frame.game.hudMenu->Draw();
         DevSetDepthTest(1);
     }
 }
@@ -174,12 +172,11 @@ void DrawInstruments(Frame& frame) {
     DrawInteriorOverSpace(frame);
     if (frame.game.capturingSavePicture) // which is too small for them
         return;
-    if (frame.IsMenuShown())
-        frame.game.hudMenu->Draw();
-    else if (frame.ship && !frame.furtherMonitor)
+    HudMenu* const windows = frame.game.hudMenu.get();
+    if (frame.ship && !frame.furtherMonitor && !(windows && windows->ShowsResults()))
         frame.ship->RenderOverlay();
-    if (frame.game.hudMenu && !frame.IsMenuShown())
-        frame.game.hudMenu->Refresh(); // windows lie over all marks
+    if (windows)
+        windows->Draw(); // over all marks
 }
 
 // Lights are shown by those who draw them, frame by frame.

@@ -34,7 +34,6 @@ struct Frame {
     N5mMatrix projection;  // of what is near the ship
     bool isByLens = false; // it is the ship's own, which also shows what is round the player
 
-    bool IsMenuShown() const { return game.hudMenu && game.hudMenu->IsShown(); }
     bool IsWindowOpen() const { return game.hudMenu && game.hudMenu->IsMenuActive(); }
     bool ShowsSun() const { return !location.HasStar(); } // else a star of the location stands there
 };

@@ -20,11 +20,9 @@
 
 namespace {
 
-bool IsHudMenuShown(const GameApp& game) { return game.hudMenu && game.hudMenu->IsShown(); }
-
 bool IsHudWindowOpen(const GameApp& game) { return game.hudMenu && game.hudMenu->IsMenuActive(); }
 
-N5wSystem* GetHudSystem(const GameApp& game) { return game.hudMenu ? game.hudMenu->GetHudSystem() : nullptr; }
+N5wSystem* GetHudSystem(const GameApp& game) { return game.hudMenu ? game.hudMenu->GetSystem() : nullptr; }
 
 // The list of rooms is there before the player enters the first one.
 bool IsInside(const GameApp& game) {
@@ -41,8 +39,6 @@ bool HasShipInput(const GameApp& game) {
 N5wSystem* ChooseGuiSystem(const GameApp& game) {
     if (game.menu)
         return game.menu->GetSystem();
-    if (IsHudMenuShown(game))
-        return game.hudMenu->GetMenuSystem();
     const bool windowOpen = IsHudWindowOpen(game);
     if (game.interiorMenu && game.GetCurrentInterior() && !windowOpen)
         return game.interiorMenu->GetSystem();
@@ -100,7 +96,7 @@ bool HoldsForWorld(const GameApp& game) {
     const bool typesText = game.console && game.console->IsOpen();
     const bool isHeard =
         game.window && game.window->IsActive(); // else nobody would hear how a stick is let go
-    return isHeard && !game.menu && !typesText && !IsHudMenuShown(game);
+    return isHeard && !game.menu && !typesText;
 }
 
 int Route(const GameApp& game, const InputEvent& event) {
@@ -110,8 +106,6 @@ int Route(const GameApp& game, const InputEvent& event) {
             LetMouseOut(game, event);
         return answer;
     }
-    if (IsHudMenuShown(game))
-        return event.GiveTo(game.hudMenu->GetMenuSystem(), *game.actionBindings);
     const bool windowOpen = IsHudWindowOpen(game);
     if (game.interiorMenu && IsInside(game) && !windowOpen)
         return event.GiveTo(game.interiorMenu->GetSystem());

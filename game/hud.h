@@ -19,10 +19,12 @@ class HudMenu {
 public:
     virtual ~HudMenu() = default;
 
-    virtual bool IsShown() const = 0;
     virtual bool IsMenuActive() const = 0; // a window is open that takes all input
+    virtual bool ShowsResults() const {
+        return false;
+    } // of the mission that is over; nothing else is seen then
     virtual void Draw() = 0;
-    virtual void Refresh() = 0;
+    virtual N5wSystem* GetSystem() = 0; // what the player can click
     virtual void ShowMissionTasks() = 0;
     // They have changed. False while something else is in the way: ask again.
     virtual bool TellOfMissionTasks() { return true; }
@@ -55,10 +57,7 @@ public:
     };
     // As soon as windows can be seen. Time stops until the player has read it; others wait for their turn.
     virtual void ShowMessage(Message /*message*/) {}
-    virtual void ShowStatistics() {} // of the mission that is over, behind all messages
-
-    virtual N5wSystem* GetMenuSystem() = 0; // of the menu itself
-    virtual N5wSystem* GetHudSystem() = 0;  // of what the ship's pilot can click
+    virtual void ShowStatistics() {} // the results, behind all messages
 };
 
 // The marks over the picture.

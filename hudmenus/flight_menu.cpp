@@ -102,12 +102,11 @@ FlightMenu::FlightMenu(RunningGame& game)
 
 FlightMenu::~FlightMenu() = default;
 
-N5wSystem* FlightMenu::GetMenuSystem() { return system.get(); }
-N5wSystem* FlightMenu::GetHudSystem() { return system.get(); }
+N5wSystem* FlightMenu::GetSystem() { return system.get(); }
 
 // ---- What is seen
 
-bool FlightMenu::IsShown() const { return IsOpen(windows->results) && MayBeShown(); }
+bool FlightMenu::ShowsResults() const { return IsOpen(windows->results) && MayBeShown(); }
 
 bool FlightMenu::MayBeShown() const {
     const ShipTarn* const ship = game.playerShip;
@@ -130,7 +129,7 @@ const N5wWindow* FlightMenu::GetCallFrame() const {
     return windows->communicator.IsShown() ? &windows->communicator.GetFrame() : nullptr;
 }
 
-void FlightMenu::Refresh() {
+void FlightMenu::Draw() {
     const double now = ClockSeconds();
     const auto seconds = static_cast<float>(std::min(now - std::exchange(lastPicture, now), 0.1));
     if (opened && !MayBeShown())

@@ -15,10 +15,10 @@ public:
     explicit FlightMenu(RunningGame& game);
     ~FlightMenu() override;
 
-    bool IsShown() const override; // the results of a mission
     bool IsMenuActive() const override { return (opened || HasNews()) && MayBeShown(); }
-    void Draw() override { Refresh(); }
-    void Refresh() override;
+    bool ShowsResults() const override;
+    void Draw() override;
+    N5wSystem* GetSystem() override;
     void ShowMissionTasks() override;
     bool TellOfMissionTasks() override;
     void WriteSave(Storage& storage) const override;
@@ -27,8 +27,6 @@ public:
     const N5wWindow* GetCallFrame() const override;
     void ShowMessage(Message message) override { messages.push_back(std::move(message)); }
     void ShowStatistics() override { resultsWait = true; }
-    N5wSystem* GetMenuSystem() override;
-    N5wSystem* GetHudSystem() override;
 
     // ---- For its windows
 

@@ -57,6 +57,6 @@ void ServiceStrip::Open(int hudCommand) const {
         return;
     const N5wPoint cursor = N5wGetCursorPos();
     menu->Send(hudCommand);
-    if (N5wSystem* system = menu->GetHudSystem())
+    if (N5wSystem* system = menu->GetSystem())
         system->SetCursorPosition(cursor.x, cursor.y);
 }

@@ -194,7 +194,7 @@ void ShipTarn::CenterCursor() {
     sight.Centre();
     pointer = {50, 50, 0};
     if (app.hudMenu)
-        if (N5wSystem* windows = app.hudMenu->GetHudSystem())
+        if (N5wSystem* windows = app.hudMenu->GetSystem())
             windows->SetCursorPosition(50, 50);
 }
 

@@ -2,7 +2,6 @@
 
 #include "engine/script/table.h"
 #include "engine/script/vectors.h"
-#include "game/hud.h"
 #include "game/running_game.h"
 #include "mission/live_objects.h"
 #include "objects/artificial_object.h"
@@ -28,12 +27,6 @@
 namespace {
 
 using Record = dmLocationObject;
-
-void RefreshMenus() {
-    RunningGame* const game = RunningGame::Get();
-    if (game && game->hudMenu)
-        game->hudMenu->Refresh();
-}
 
 // ---- Place
 
@@ -141,14 +134,12 @@ void SetCloaked(Record& record, const N5cHandle& value) {
 void SetFriendlyName(Record& record, const N5cHandle& value) {
     KeepChange(record);
     record.Brand = value.GetString();
-    RefreshMenus();
 }
 
 template <int Record::*Field>
 void SetShown(Record& record, const N5cHandle& value) {
     KeepChange(record);
     FieldFromScript(record.*Field, value);
-    RefreshMenus();
 }
 
 N5cHandle GetGodsMode(Record& record) {

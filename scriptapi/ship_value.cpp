@@ -2,8 +2,6 @@
 
 #include "ai/ai_ship.h"
 #include "ai/task_racing.h"
-#include "game/hud.h"
-#include "game/running_game.h"
 #include "mission/mission.h"
 #include "objects/physics/body_frame.h"
 #include "player/ship_tarn.h"
@@ -192,8 +190,6 @@ void SetShieldOn(Record& record, const N5cHandle& value) {
 
 void SetLeaderWaits(Record& record, const N5cHandle& value) {
     FieldFromScript(AsShip(record).LeaderWaitPlayer, value);
-    if (RunningGame* game = RunningGame::Get(); game && game->hudMenu)
-        game->hudMenu->Refresh();
 }
 
 float Part(float value) { return std::clamp(value, 0.0f, 1.0f); }

@@ -193,7 +193,7 @@ inline bool StepTowardsFlight(Player& player, int step) {
     } else if (game.console->IsOpen()) {
         player.Press(game.console->closeKey);
     } else if (game.hudMenu->IsMenuActive()) {
-        click(game.hudMenu->GetHudSystem(), {"Close", "Go on", "Hang up"});
+        click(game.hudMenu->GetSystem(), {"Close", "Go on", "Hang up"});
     } else if (game.IsPaused()) {
         press(Action::Pause);
     } else if (game.IsCutScene() || game.playerShip->views.ShowsFilm()) {

@@ -25,18 +25,14 @@ struct NotedSystem : N5wSystem {
 
 struct NotedHudMenu : HudMenu {
     explicit NotedHudMenu(Log& log)
-        : menu(log, "in-flight menu")
-        , hud(log, "cockpit windows") {}
-    bool IsShown() const override { return shown; }
+        : system(log, "cockpit windows") {}
     bool IsMenuActive() const override { return windowOpen; }
     void Draw() override {}
-    void Refresh() override {}
     void ShowMissionTasks() override {}
-    N5wSystem* GetMenuSystem() override { return &menu; }
-    N5wSystem* GetHudSystem() override { return &hud; }
+    N5wSystem* GetSystem() override { return &system; }
 
-    bool shown = false, windowOpen = false;
-    NotedSystem menu, hud;
+    bool windowOpen = false;
+    NotedSystem system;
 };
 
 struct NotedRooms : Interior {
@@ -66,19 +62,17 @@ TEST_F(WholeGame, GivesInputToWhoHasIt) {
 
     const struct {
         const char* name;
-        bool shown, windowOpen, inRoom, mouseSteers;
+        bool windowOpen, inRoom, mouseSteers;
         Log heard;
         N5wSystem* active;
     } cases[] = {
-        {"flight", false, false, false, true, {"actions"}, nullptr},
-        {"flight with a cursor", false, false, false, false, {"cockpit windows", "actions"}, &menu->hud},
-        {"a cockpit window", false, true, false, true, {"cockpit windows", "actions"}, &menu->hud},
-        {"the in-flight menu", true, false, true, true, {"in-flight menu", "actions"}, &menu->menu},
-        {"a room", false, false, true, true, {"room menu"}, game->interiorMenu->GetSystem()},
-        {"a cockpit window in a room", false, true, true, false, {"cockpit windows", "actions"}, &menu->hud},
+        {"flight", false, false, true, {"actions"}, nullptr},
+        {"flight with a cursor", false, false, false, {"cockpit windows", "actions"}, &menu->system},
+        {"a cockpit window", true, false, true, {"cockpit windows", "actions"}, &menu->system},
+        {"a room", false, true, true, {"room menu"}, game->interiorMenu->GetSystem()},
+        {"a cockpit window in a room", true, true, false, {"cockpit windows", "actions"}, &menu->system},
     };
     for (const auto& now : cases) {
-        menu->shown = now.shown;
         menu->windowOpen = now.windowOpen;
         game->innerObject = now.inRoom ? &rooms : nullptr;
         ship->mouseSteering = now.mouseSteers;

@@ -117,7 +117,7 @@ private:
     }
 
     void CloseWindow() { // which he has read
-        if (auto* button = FindButton(Game().hudMenu->GetMenuSystem(), "Go on"))
+        if (auto* button = FindButton(Game().hudMenu->GetSystem(), "Go on"))
             player.Click(*button);
         Wait();
     }

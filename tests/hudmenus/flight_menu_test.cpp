@@ -21,7 +21,7 @@ void SetScreen(int width, int height) {
     WriteProfileString("game/Profiles/Pilot/Settings.ini", "Video", "ScreenHeight", std::to_string(height));
 }
 
-N5wWindow& Windows() { return *GameApp::Get()->hudMenu->GetHudSystem(); }
+N5wWindow& Windows() { return *GameApp::Get()->hudMenu->GetSystem(); }
 
 void Send(int command) { Windows().GetFirstChild()->OnCommand(command); }
 

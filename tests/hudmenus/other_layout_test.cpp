@@ -39,7 +39,7 @@ TEST(OtherLayout, HoldsWhatBelongsIntoItsWindows) {
     const auto look = [](Player& player) {
         Begin(player);
         HudMenu& menu = *GameApp::Get()->hudMenu;
-        N5wSystem& system = *menu.GetHudSystem();
+        N5wSystem& system = *menu.GetSystem();
         Hands(player).Press(Action::AutoMouseMode);
         player.Wait(3);
         player.Photograph("other_drawers.png");

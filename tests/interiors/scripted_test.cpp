@@ -79,9 +79,9 @@ TEST(Scripts, ShowThingsToThePlayer) {
             EXPECT_FALSE(game.IsPaused());
             RunScript("scenario.stopFilm();");
             player.Wait(2);
-            EXPECT_FALSE(game.hudMenu->IsShown()) << "the results come last";
+            EXPECT_FALSE(game.hudMenu->ShowsResults()) << "the results come last";
             player.Press(game.actionBindings->FindKeyForAction(Action::Pause));
-            EXPECT_TRUE(game.hudMenu->IsShown());
+            EXPECT_TRUE(game.hudMenu->ShowsResults());
             player.Press(game.actionBindings->FindKeyForAction(Action::Pause));
             EXPECT_FALSE(game.IsPaused());
         }),

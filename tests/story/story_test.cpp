@@ -71,7 +71,7 @@ TEST(Story, LeadsFromMissionToMission) {
                 game.framesToSkip = 9;
                 player.Wait(10);
                 if (game.inGame && game.IsPaused()) // by the results
-                    player.Click(*FindButton(game.hudMenu->GetMenuSystem(), "Go on"));
+                    player.Click(*FindButton(game.hudMenu->GetSystem(), "Go on"));
             }
             // Nobody saves while he falls to the ground.
             reader.Run("scenario.playerShip.position = scenario.playerShip.position * 1.1;");

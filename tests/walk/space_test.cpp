@@ -68,7 +68,7 @@ TEST(Space, HasLapsForWhoeverWantsToFlyAlone) {
 
 static void InstallWhatIsInTheHold(Player& player) {
     player.Press(Game().actionBindings->FindKeyForAction(Action::AutoMouseMode));
-    N5wSystem* const windows = Game().hudMenu->GetHudSystem();
+    N5wSystem* const windows = Game().hudMenu->GetSystem();
     player.WaitUntil([&] { return FindButton(windows, "Install"); });
     player.Click(*FindButton(windows, "Install"));
 }
