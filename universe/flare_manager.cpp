@@ -10,6 +10,7 @@
 #include "engine/render/texture_loading.h"
 #include "planets/globe.h"
 #include "platform/files.h"
+#include "universe/flare_stars.h"
 #include "universe/light_groups.h"
 
 #include <algorithm>
@@ -33,71 +34,28 @@ constexpr float Step = 0.1f; // by which a state changes in a frame
 constexpr float Gone = -2;   // at once
 constexpr DWORD DotSize = 5; // pixels
 
-struct Effect {
-    float halfWidth = 0, halfHeight = 0;
-    float left = 0, top = 0, right = 0, bottom = 0; // of its cell in the picture
-
-    // Two edges share a number: the first one has five digits before the point, the second one stands behind.
-    Register Pack() const {
-        return {std::trunc(left * 100000) + right * 0.1f, std::trunc(top * 100000) + bottom * 0.1f, halfWidth,
-                halfHeight};
-    }
-};
-
-struct StarCorner {
-    N5mVector direction;
-    float unused;
-    float x, y, u, v;
-};
-struct StarDot {
-    N5mVector direction;
-    float atItsDepth; // 0: before everything
-};
-
 constexpr D3DVERTEXELEMENT9 DotLayout[] = {{0, 0, D3DDECLTYPE_D3DCOLOR, 0, D3DDECLUSAGE_COLOR, 0},
                                            D3DDECL_END()};
 constexpr D3DVERTEXELEMENT9 SpriteLayout[] = {{0, 0, D3DDECLTYPE_D3DCOLOR, 0, D3DDECLUSAGE_COLOR, 0},
                                               {0, 4, D3DDECLTYPE_D3DCOLOR, 0, D3DDECLUSAGE_COLOR, 1},
                                               D3DDECL_END()};
-constexpr D3DVERTEXELEMENT9 StarDotLayout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSAGE_TEXCOORD, 0},
-                                               {0, 12, D3DDECLTYPE_FLOAT1, 0, D3DDECLUSAGE_TEXCOORD, 1},
-                                               D3DDECL_END()};
-constexpr D3DVERTEXELEMENT9 StarSpriteLayout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSAGE_TEXCOORD, 0},
-                                                  {0, 12, D3DDECLTYPE_FLOAT1, 0, D3DDECLUSAGE_TEXCOORD, 1},
-                                                  {0, 16, D3DDECLTYPE_FLOAT4, 0, D3DDECLUSAGE_TEXCOORD, 2},
-                                                  D3DDECL_END()};
 
 void SetRegisters(UINT first, const Register* registers, unsigned count) {
     DevSetVertexShaderConstants(first, registers->data(), count);
 }
 
-// Whether a dot there is drawn: some pixels of it still reach in from beside the picture. The last number of
-// a place is 1, that of a direction 0.
-bool IsInPicture(const Register* toScreen, const Register& point) {
-    constexpr float reach = 1.1f;
-    const auto along = [&](const Register& axis) {
-        return axis[0] * point[0] + axis[1] * point[1] + axis[2] * point[2] + axis[3] * point[3];
-    };
-    const float edge = reach * along(toScreen[3]);
-    return std::abs(along(toScreen[0])) < edge && std::abs(along(toScreen[1])) < edge;
-}
 bool IsAnyInPicture(const Register* toScreen, const Register* points, std::size_t count) {
     return std::any_of(points, points + count, [&](const Register& point) {
         return IsInPicture(toScreen, {point[0], point[1], point[2], 1});
     });
 }
 
-void SetPixelRegister(float colour, float alpha) {
-    const float values[4] = {colour, colour, colour, alpha};
-    DevSetPixelShaderConstants(0, values, 1);
-}
-
 class Flares : public FlareManager, public DeviceObjects {
 public:
-    Flares(const std::string& path, const char* effects, const char* stars) {
+    Flares(const std::string& path, const char* effectSection, const char* starSection) {
         const DeviceScope scope("Flare");
-        const auto read = [&](const char* key) { return ReadProfileString(path, effects, key, ""); };
-        ReadEffects(path, effects);
+        const auto read = [&](const char* key) { return ReadProfileString(path, effectSection, key, ""); };
+        ReadEffects(path, effectSection);
         const std::string clear = read("LFE_CLEAR"), accumulate = read("LFE_ACCUMULATE"),
                           blend = read("LFE_BLEND");
         const auto load = [](const std::string& vertex, const std::string& pixel, const auto* layout) {
@@ -106,13 +64,9 @@ public:
         flaresClear = load(read("FLARES_CLEAR"), clear, DotLayout);
         flaresAccumulate = load("vsh\\flares_accumulate.vsh", accumulate, DotLayout);
         flaresBlend = load(read("FLARES_BLEND"), blend, SpriteLayout);
-        starsClear = load(read("STARS_CLEAR"), clear, StarDotLayout);
-        // Black whatever was there before: reading that would make software renderers wait for the picture.
-        starsAccumulate = load(read("STARS_ACCUMULATE"), clear, StarDotLayout);
-        starsBlend = load(read("STARS_BLEND"), blend, StarSpriteLayout);
         picture.reset(LoadTextureFileAs(read("IMAGE").c_str(), ImageARGB32, 1));
         allSeen = MakePlainTexture(0xFFFFFFFF);
-        ReadStars(path, stars);
+        stars.Read(path, effectSection, starSection, effects);
         MakeIndexStreams();
         Flares::RestoreDeviceObjects();
     }
@@ -139,7 +93,7 @@ public:
         block[7] = {view.x.z, view.y.z, view.z.z, Step};
         toEye = view;
         isTested = isFinished = isFinishedAgain = false;
-        showsStars = seesSky && !stars.empty();
+        showsStars = seesSky;
     }
 
     void Accumulate(const N5mMatrix& projection) override {
@@ -154,7 +108,8 @@ public:
         DevSetTexture(states->Own(Before), 0);
         if (wasTested)
             device.Render(D3DRS_ZFUNC, D3DCMP_GREATER);
-        DrawStarDots(wasTested ? starsAccumulate : starsClear);
+        if (showsStars)
+            stars.DrawDots(wasTested);
         if (flaresAccumulate)
             for (const auto& group : groups)
                 if (HasDots(*group)) {
@@ -243,51 +198,13 @@ private:
             const std::string text = ReadProfileString(path, section, "EFFECT" + std::to_string(i), "NONE");
             if (text == "NONE")
                 break;
-            Effect effect;
+            FlareEffect effect;
             std::istringstream words(text);
             words >> effect.halfWidth >> effect.halfHeight >> effect.left >> effect.top >> effect.right >>
                 effect.bottom;
             effects.push_back(effect);
             block[EffectRegister + static_cast<UINT>(i)] = effect.Pack();
         }
-    }
-
-    void ReadStars(const std::string& path, const char* section) {
-        std::vector<StarCorner> corners;
-        std::vector<StarDot> before, at;
-        for (int i = 0;; ++i) {
-            const std::string text = ReadProfileString(path, section, "STAR" + std::to_string(i), "NONE");
-            if (text == "NONE")
-                break;
-            unsigned effect = 0;
-            float size = 0;
-            N5mVector direction;
-            std::istringstream words(text);
-            words >> effect >> size >> direction.x >> direction.y >> direction.z;
-            if (effect >= effects.size())
-                continue;
-            NormalizeFloatVector(direction, direction);
-            stars.push_back(direction);
-            before.push_back({direction, 0});
-            at.push_back({direction, 1});
-            AddStar(corners, direction, size, effects[effect]);
-        }
-        if (stars.empty())
-            return;
-        before.insert(before.end(), at.begin(), at.end());
-        starDots = MakeVertexBuffer(before);
-        starCorners = MakeVertexBuffer(corners);
-    }
-
-    static void AddStar(std::vector<StarCorner>& corners, const N5mVector& direction, float size,
-                        const Effect& e) {
-        const float x = size * e.halfWidth, y = size * e.halfHeight;
-        const auto add = [&](float cornerX, float cornerY) {
-            corners.push_back({direction, 0, cornerX, cornerY, cornerX > 0 ? e.right : e.left,
-                               cornerY > 0 ? e.bottom : e.top});
-        };
-        for (const auto& [right, down] : {std::pair{1, -1}, {1, 1}, {-1, 1}, {1, -1}, {-1, 1}, {-1, -1}})
-            add(static_cast<float>(right) * x, static_cast<float>(down) * y);
     }
 
     // The shaders find a point by the number that a vertex holds in its blue.
@@ -316,10 +233,7 @@ private:
         return group.IsShown() && IsAnyInPicture(group.matrix.data(), group.Points().data(), group.active);
     }
     bool HasDots() const {
-        const auto isSeen = [this](const N5mVector& star) {
-            return IsInPicture(block.data(), {star.x, star.y, star.z, 0});
-        };
-        return (showsStars && std::ranges::any_of(stars, isSeen)) ||
+        return (showsStars && stars.IsAnyInPicture(block.data())) ||
                IsAnyInPicture(block.data(), flares.data(), flares.size()) ||
                std::ranges::any_of(groups, [](const auto& group) { return HasDots(*group); });
     }
@@ -383,14 +297,6 @@ private:
         }
     }
 
-    void DrawStarDots(const ShaderPair& shaders) const {
-        if (!showsStars || !shaders)
-            return;
-        shaders.Bind();
-        DevGetDevice()->SetStreamSource(0, starDots.get(), 0, sizeof(StarDot));
-        DevDrawPrimitive(D3DPT_POINTLIST, 0, static_cast<UINT>(2 * stars.size()));
-    }
-
     // Whole when it is new in this frame, later only where something hides it by now.
     void AccumulateGroup(LightGroup& group) const {
         flaresAccumulate.Bind();
@@ -433,30 +339,10 @@ private:
     }
 
     void DrawStars(float brightness) const {
-        if (!showsStars || !starsBlend || brightness <= 0)
+        if (!showsStars)
             return;
-        starsBlend.Bind();
         SetRegisters(0, block.data(), PointRegister);
-        DevGetDevice()->SetStreamSource(0, starCorners.get(), 0, sizeof(StarCorner));
-        std::vector<float> clear(stars.size());
-        std::ranges::transform(stars, clear.begin(), [this](const N5mVector& star) {
-            N5mVector seen;
-            return SmokeVeil::GetClear(star.TransformDirection(seen, toEye));
-        });
-        ForEachAlike(clear, [&](unsigned from, unsigned count) {
-            SetPixelRegister(0, brightness * clear[from]);
-            DevDrawPrimitive(D3DPT_TRIANGLELIST, 6 * from, 2 * count);
-        });
-    }
-
-    // Most lights are.
-    template <class Draw>
-    static void ForEachAlike(const std::vector<float>& clear, Draw draw) {
-        for (std::size_t from = 0, to = 0; from < clear.size(); from = to) {
-            while (to < clear.size() && clear[to] == clear[from])
-                ++to;
-            draw(static_cast<unsigned>(from), static_cast<unsigned>(to - from));
-        }
+        stars.DrawSprites(toEye, brightness);
     }
 
     void DrawFlares(const std::array<Register, 4>& clip, const N5mMatrix& view) const {
@@ -502,12 +388,12 @@ private:
     bool showsStars = false, isFinished = false, isFinishedAgain = false;
     std::array<Register, PointRegister> block{
         {{}, {}, {}, {}, {1, 0, -1, 2}, {0.00001f, 10, 3, 5}, {0.5f, -0.5f, 0, 256}}};
-    ShaderPair flaresClear, flaresAccumulate, flaresBlend, starsClear, starsAccumulate, starsBlend;
+    ShaderPair flaresClear, flaresAccumulate, flaresBlend;
     TextureHolder picture, allSeen; // the second one is like states of points that nothing hides
-    VertexBufferHolder dots, sprites, starDots, starCorners;
-    std::vector<N5mVector> stars; // their directions
+    VertexBufferHolder dots, sprites;
+    FlareStars stars;
     N5mMatrix toEye;
-    std::vector<Effect> effects;
+    std::vector<FlareEffect> effects;
     std::vector<Register> flares; // of this frame
     unsigned testedFlares = 0;    // the first ones of them
     std::vector<std::unique_ptr<LightGroup>> groups;
