@@ -22,7 +22,7 @@ void GameApp::SetPause(bool on) {
     if (!on) {
         sounds->ResumeCategory(SOUND_SPEECH);
         sounds->ResumeCategory(SOUND_EFFECTS);
-        clock.fixedStepMode = false;
+        clock.fixedStepMode = film.active;
         return;
     }
     camera.cut = true;

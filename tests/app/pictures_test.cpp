@@ -11,6 +11,8 @@ TEST_F(WholeGame, RecordsFilmsIntoFoldersOfTheirOwn) {
         Tick();
         game->StartFilmRecording(); // goes on with the same one
         Tick();
+        game->SetPause(true); // a message, perhaps
+        game->SetPause(false);
         Tick();
         EXPECT_EQ(game->clock.frameTime, 0.04f);
         game->StopFilmRecording();
