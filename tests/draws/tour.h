@@ -208,8 +208,10 @@ inline void ShowGates(Player& player) {
 
 // The one that raiders have: whole, as she shoots and is shot at, and what is left of her.
 inline void ShowCruiser(Player& player) {
-    MeetCruiser(player); // each place has a ship of the player of its own
-    Run("scenario.playerShip.godsMode = true;");
+    const auto protect = [] { Run("scenario.playerShip.godsMode = true;"); };
+    protect(); // from those behind the last gate
+    MeetCruiser(player);
+    protect(); // each place has a ship of the player of its own
     WaitForPlace(player);
     for (const char* place : {"0, 300, 0 - 1100", "0, 900, 0"}) {
         Run("scenario.playerShip.position = beside(scenario.findObject('Obstinate'), " + std::string(place) +
