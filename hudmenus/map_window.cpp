@@ -1,5 +1,6 @@
 #include "hudmenus/map_window.h"
 
+#include "engine/core/string_table.h"
 #include "game/menu_commands.h"
 #include "game/running_game.h"
 #include "hudmenus/flight_menu.h"
