@@ -259,19 +259,41 @@ TEST_F(Seat, LeavesItsAutopilotAloneWhenTheKeyForHelpIsLetGo) {
     SetGlobalPhysicsFlags(before);
 }
 
-TEST_F(Seat, KnowsWhyItCannotLandByItself) {
-    struct Ground : TarnLocation {
-        float Radius() const override { return 6000; }
-        float SurfaceDistance(const TVector<double>& position, Collidable**) override {
-            return static_cast<float>(position.Length() - 6000000);
-        }
-        N5mVector AtmosphereDensity(const TVector<double>& position) const override {
-            return {position.Length() < 6020000 ? air : 0, 0, 0};
-        }
-        float air = 0;
-    };
+namespace {
+
+struct RoundGround : TarnLocation {
+    float Radius() const override { return 6000; }
+    float SurfaceDistance(const TVector<double>& position, Collidable**) override {
+        return static_cast<float>(position.Length() - 6000000);
+    }
+    N5mVector AtmosphereDensity(const TVector<double>& position) const override {
+        return {position.Length() < 6020000 ? air : 0, 0, 0};
+    }
+    float air = 0;
+};
+
+} // namespace
+
+// He stands in a hollow, or his ship is flat.
+TEST_F(Seat, SeesALandedShipFromAboveTheGround) {
     ShipTarn& ship = Sit();
-    auto* const ground = new Ground;
+    game.starSystem = std::make_unique<RoundGround>();
+    ship.SetPosition({0, 6000001, 0});
+    ship.nearSurface = true;
+    for (const int behaviour : {Views::HorizonOrbit, Views::ShipOrbit, Views::Chase}) {
+        ship.behaviour = behaviour;
+        ship.views.Enter(ShipTarn::OutsideView);
+        const N5mVector eye = ToWorld(ship.GetOrientation(), Inverse(ship.GetViewMatrix()).t);
+        EXPECT_GT(game.starSystem->SurfaceDistance(ship.GetPosition() + Widen(eye), nullptr), 2.5f)
+            << behaviour;
+    }
+    game.DeleteAllTasks();
+    game.starSystem.reset();
+}
+
+TEST_F(Seat, KnowsWhyItCannotLandByItself) {
+    ShipTarn& ship = Sit();
+    auto* const ground = new RoundGround;
     game.starSystem.reset(ground);
     using enum AIShip::LandingFault;
     const struct {
