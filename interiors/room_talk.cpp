@@ -1,5 +1,6 @@
 #include "interiors/room_talk.h"
 
+#include "engine/core/string_table.h"
 #include "engine/script/vm.h"
 #include "game/running_game.h"
 #include "interiors/interior.h"
@@ -154,8 +155,10 @@ void RoomTalk::Speak(Character& speaker, const RoomLine& line) {
     const bool isPlayer = IsPlayer(speaker);
     if (!isPlayer)
         LookAt(speaker);
-    if (room.game.scenario && !line.line.text.IsEmpty())
-        room.game.scenario->pager.AddToHistory(JoinPages(line.line.text)); // the room shows it larger
+    if (room.game.scenario && !line.line.text.IsEmpty()) { // the room shows it larger
+        const std::string name = isPlayer ? Localise("hud_info_you") : std::string(speaker.persona.firstName);
+        room.game.scenario->pager.AddToHistory((name.empty() ? "" : name + ": ") + JoinPages(line.line.text));
+    }
     if (phrase)
         CutOff();
 

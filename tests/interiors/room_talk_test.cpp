@@ -116,7 +116,7 @@ TEST(RoomTalk, GoesOnWhenALineIsCutOff) {
                 "'guest' => { 'character' => 'Guest', 'text' => 'Me, too.', 'sound' => 'nor/this.wav',"
                 "    'answers' => { { 'name' => 'a' }, { 'name' => 'b' } } },"
                 "'a' => { 'text' => 'Yes.' }, 'b' => { 'text' => 'No.' } }; }"
-                "scenario.addCharacter('Guest');");
+                "scenario.addCharacter('Guest'); scenario.Barkeeper.firstName = 'Nell';");
             harbour->GoToRoom(1, 1, true);
             WaitForRoom(player, "Harbour_Bar");
             Room().talk.TalkTo(*People().Find("Barkeeper"));
@@ -124,13 +124,13 @@ TEST(RoomTalk, GoesOnWhenALineIsCutOff) {
                 const auto& history = game.scenario->pager.GetHistory();
                 return std::ranges::find(history, text) != history.end();
             };
-            player.WaitUntil([&] { return says("Wait."); });
+            player.WaitUntil([&] { return says("Nell: Wait."); });
             game.vm->RunString("scenario.Barkeeper.say('well'); scenario.Barkeeper.say('oh');");
-            player.WaitUntil([&] { return says("Well..."); });
+            player.WaitUntil([&] { return says("Nell: Well..."); });
             player.Wait(3);
-            EXPECT_FALSE(says("Oh!")) << "nobody could read what came before it";
+            EXPECT_FALSE(says("Nell: Oh!")) << "nobody could read what came before it";
             player.WaitUntil([&] { return says("Me, too."); }, 30);
-            EXPECT_TRUE(says("Oh!"));
+            EXPECT_TRUE(says("Nell: Oh!"));
             People().Remove(*People().Find("Guest"));
             player.WaitUntil([] { return People().FindDialog()->IsWaitingForAnswer(); }, 2);
             EXPECT_TRUE(People().FindDialog()->IsWaitingForAnswer());
