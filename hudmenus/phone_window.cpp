@@ -37,7 +37,6 @@ void PhoneWindow::Refresh(float seconds) {
     title->SetText(listens ? FillIn(Localise("hud_phone_listens"), phone.GetPartnerName())
                            : Localise(talks ? "hud_phone_answers" : "hud_phone_book"));
     call->SetText(Localise(talks ? "hud_call_answer" : "hud_service_call"));
-    call->SetStateBit(N5wgWindow::Disabled, listens);
     if (!close->GetText().empty()) // in some layouts it is too small for words
         close->SetText(Localise(isFree ? "hud_close" : "hud_call_hang_up"));
     if (const auto& wanted = talks ? phone.GetAnswers() : phone.GetPhoneBook(); wanted != rows) {
@@ -46,6 +45,7 @@ void PhoneWindow::Refresh(float seconds) {
         for (const N5String& row : rows)
             list.AddWrappedText(row.View());
     }
+    call->SetStateBit(N5wgWindow::Disabled, list.GetSelection() < 0); // nobody is chosen, or nothing to say
 }
 
 N5wListBox& PhoneWindow::ShowList(bool talks) {

@@ -55,7 +55,7 @@ ResultsWindow::ResultsWindow(FlightMenu& menu)
     cash = addRow(10, MenuWhite);
     addRow(11);
     money = addRow(12, MenuWhite);
-    addRow(13);
+    itemsName = addRow(13);
     addRow(14);
     items = build.AddList<N5wListBox>("List_box0_", 0);
     MenuBuilder::Tighten(*items);
@@ -86,6 +86,8 @@ void ResultsWindow::ShowResults() {
     if (const dmShip* const ship = game.playerShip->GetShipRecord())
         for (const dmItem& item : ship->Upgrades)
             items->AddItem(item.Name);
+    for (N5wWindow* window : std::initializer_list<N5wWindow*>{itemsName, items})
+        items->GetCount() > 0 ? window->Show() : window->Hide();
     menu.Open(*this, FlightMenu::Stops);
 }
 

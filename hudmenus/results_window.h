@@ -13,6 +13,6 @@ public:
 
 private:
     std::vector<N5wText*> inMission, inAll;
-    N5wText *cashName, *cash, *money;
+    N5wText *cashName, *cash, *money, *itemsName;
     N5wListBox* items;
 };

@@ -178,10 +178,11 @@ TEST(FlightMenu, CallsWhomThePlayerChooses) {
             player.Wait(3);
             auto* const list = FindControl<N5wListBox>(&Windows(), [](N5wListBox&) { return true; });
             ASSERT_TRUE(list);
+            ASSERT_TRUE(FindButton(&Windows(), button));
+            EXPECT_TRUE(FindButton(&Windows(), button)->state & N5wgWindow::Disabled) << "nothing is chosen";
             const N5wPoint corner = list->GetScreenPosition();
             player.Click(corner.x + 5, corner.y + 2);
             taken = list->GetSelectedText();
-            ASSERT_TRUE(FindButton(&Windows(), button));
             player.Click(*FindButton(&Windows(), button));
         };
         ASSERT_TRUE(FindButton(&Windows(), "Call"));
