@@ -69,6 +69,8 @@ void PlanetPlanes::Release() {
         picture.isPainted = false;
     fresh = 1;
     arrived = 0;
+    heightBefore = 0;
+    lower = 1;
     if (!IsBusy())
         EndJob();
 }
@@ -108,7 +110,17 @@ bool PlanetPlanes::MakePictures() {
 // ---- What is wanted
 
 double PlanetPlanes::GetWantedHeight(const BodyView& view) const {
-    return std::max(subject.wanted * GetHeight(view) / radius, subject.lowest);
+    return std::max(subject.wanted * lower * GetHeight(view) / radius, subject.lowest);
+}
+
+// Whoever comes down fast is lower by the time that a picture is painted, and until the next one is.
+void PlanetPlanes::LookAhead(const BodyView& view, float time) {
+    constexpr double ahead = 2, steady = 0.3, lowest = 0.67; // seconds; of the height
+    const double height = GetHeight(view), before = std::exchange(heightBefore, height);
+    if (before > 0 && time > 0) {
+        const double next = std::clamp(1 - (before - height) / height * ahead / time, lowest, 1.0);
+        lower = std::lerp(lower, next, std::min(time / steady, 1.0));
+    }
 }
 
 // The camera's height, as far as it makes a difference; radii.
@@ -198,6 +210,7 @@ void PlanetPlanes::Follow(const BodyView& view, float time) {
         return Release();
     if (!MakePictures())
         return;
+    LookAhead(view, time);
     constexpr double change = 0.7; // seconds
     if (IsPainted() && !Covers(pictures[shown].square, view)) {
         pictures[shown].isPainted = false;
@@ -261,17 +274,20 @@ double PlanetPlanes::GetCameraHeight() const {
     return std::lerp(of(1 - shown), of(shown), fresh);
 }
 
-double PlanetPlanes::GetPixelSize(const BodyView& view) const {
-    UINT width = 0, height = 0;
-    DevGetBackBufferSize(width, height);
-    const double onScreen = view.projection.y.y * height / 2 * radius / GetHeight(view); // of a radius
+double PlanetPlanes::GetPixelLength(const BodyView& view) const {
     const TVector<double> below = view.camera * (1 / view.camera.Length());
     const auto of = [&](std::size_t index) {
         const SquarePainter::Square& square = pictures[index].square;
         const double aside = (below - square.frame.up).Length();
-        return 2 * (square.height + std::hypot(square.height, aside)) / size * onScreen;
+        return 2 * (square.height + std::hypot(square.height, aside)) / size * radius;
     };
     return std::lerp(of(1 - shown), of(shown), fresh);
+}
+
+double PlanetPlanes::GetPixelSize(const BodyView& view) const {
+    UINT width = 0, height = 0;
+    DevGetBackBufferSize(width, height);
+    return GetPixelLength(view) * view.projection.y.y * height / 2 / GetHeight(view);
 }
 
 std::array<IDirect3DTexture9*, 2> PlanetPlanes::GetPictures() const {

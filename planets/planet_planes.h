@@ -61,7 +61,9 @@ public:
     // How much of it is seen, 0 to 1: it takes the globe's place little by little.
     float GetPart(const BodyView& view) const;
     double GetCameraHeight() const; // for which the picture is painted; kilometres
-    // How many pixels of the screen are covered by one of the picture, straight below the camera.
+    // How long a pixel of the picture is straight below the camera, in kilometres, and how many of the screen
+    // it covers.
+    double GetPixelLength(const BodyView& view) const;
     double GetPixelSize(const BodyView& view) const;
 
     // A new picture takes the old one's place little by little, too. Shaders get both, the new one first, and
@@ -96,6 +98,7 @@ private:
     double GetHeight(const BodyView& view) const { return view.camera.Length() - radius; }
     bool IsFar(const BodyView& view) const;
     double GetWantedHeight(const BodyView& view) const; // of a square
+    void LookAhead(const BodyView& view, float time);
     double GetReach(const SquarePainter::Square& square) const;
     SquarePainter::Square FindWanted(const BodyView& view) const;
     bool Suits(const SquarePainter::Square& square, const BodyView& view) const;
@@ -114,8 +117,9 @@ private:
     std::unique_ptr<const SquarePainter> painter;
     std::array<Picture, 2> pictures;
     std::size_t shown = 0;
-    double fresh = 1, arrived = 0; // how much is seen of the shown one, and of both, as time goes by
-    std::unique_ptr<Job> job;      // paints the other one
+    double fresh = 1, arrived = 0;      // how much is seen of the shown one, and of both, as time goes by
+    double heightBefore = 0, lower = 1; // in the last frame; what will be left of it soon
+    std::unique_ptr<Job> job;           // paints the other one
     std::atomic<bool> stop{false};
     std::unique_ptr<Thread> worker; // while there is a job
 };

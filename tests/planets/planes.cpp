@@ -2,6 +2,7 @@
 #include "planets/ground.h"
 #include "planets/painted_squares.h"
 #include "planets/planet_painter.h"
+#include "planets/planet_planes.h"
 #include "platform/files.h"
 #include "tests/universe/system_stage.h"
 
@@ -111,6 +112,28 @@ TEST_F(Painted, SquaresAreForgottenWhenTheirPlanetChanges) {
         EXPECT_TRUE(FindPaintedSquare(describe(), square));
         change();
         EXPECT_FALSE(FindPaintedSquare(describe(), square)) << &change - changes;
+    }
+}
+
+// Else they would be too coarse for it when they are done.
+TEST_F(Painted, SquaresAreForWhereAFallingShipWillBe) {
+    struct Blank : SquarePainter {
+        void Paint(const Square& square, std::span<std::uint32_t>, std::atomic<int>& nextStrip,
+                   const std::atomic<bool>&) const override {
+            nextStrip = square.size / StripHeight + 1;
+        }
+    };
+    PlanetPlanes planes({[] { return std::make_unique<Blank>(); }, {}, 1, 0}, TernaRadius, 32);
+    BodyView view;
+    view.towardsSun = {0, 0, 1};
+    constexpr double step = 0.4; // kilometres: 8 a second
+    for (double height = 100; height > 40; height -= step) {
+        view.camera = {0, 0, TernaRadius + height};
+        planes.Follow(view, 0.05f);
+        std::this_thread::sleep_for(std::chrono::milliseconds(5)); // somebody else paints
+        if (height < 70) {
+            EXPECT_LT(planes.GetCameraHeight(), 1.15 * height);
+        }
     }
 }
 
