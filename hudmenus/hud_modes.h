@@ -23,6 +23,8 @@ public:
         const int mode = chosen[static_cast<std::size_t>(side)];
         return framesOnly ? std::max(mode, +Frames) : mode;
     }
+    // The player's own instruments are named as long as he hasn't chosen to read less.
+    bool NamesInstruments() const { return chosen.front() <= Distances; }
 
     bool framesOnly = false; // or less, as chosen
 

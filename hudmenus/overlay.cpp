@@ -30,9 +30,7 @@ public:
         , call(game) {}
 
     void Draw(Pass pass) override;
-    void DrawSight(const ShipTarn& ship) override {
-        panel.Draw(ship, units, modes.Get(Neutral) <= Distances);
-    }
+    void DrawSight(const ShipTarn& ship) override { panel.Draw(ship, units, modes.NamesInstruments()); }
     void DrawCall() override { call.Draw(); }
 
     // ---- Outlines

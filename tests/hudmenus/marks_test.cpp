@@ -1,4 +1,5 @@
 #include "hudmenus/captions.h"
+#include "hudmenus/hud_modes.h"
 #include "objects/multitarget_object.h"
 #include "player/aimed_part.h"
 #include "player/marks.h"
@@ -111,6 +112,15 @@ TEST(Captions, StayOnTheScreenHoweverLargeTheObjectIs) {
                     << size << " at " << x << ", " << y;
             }
     EXPECT_FLOAT_EQ(PlaceCaption({0.9f, 0.5f, 0.06f, 0.08f}, 0.1f, 0.05f, {}).left, 0.785f) << "on its left";
+}
+
+TEST(HudModes, NameTheShipsOwnInstrumentsAlsoWithoutARadar) {
+    HudModes modes;
+    modes.framesOnly = true;
+    EXPECT_EQ(modes.Get(Enemy), Frames);
+    EXPECT_TRUE(modes.NamesInstruments());
+    modes.Change(1, false);
+    EXPECT_FALSE(modes.NamesInstruments()) << "the player wants to read less";
 }
 
 // A cruiser with two decks; the second one has three turrets.
