@@ -51,7 +51,7 @@ void Pager::AddToHistory(std::string_view text) {
 
 void Pager::Add(std::string_view text) {
     AddToHistory(text);
-    if (text == newest && quiet < ClearTime) {
+    if (text == newest && (!waiting.empty() || quiet < ClearTime)) {
         if (waiting.empty() && !lines.empty()) {
             lines.back().blinking = LineTime;
             quiet = 0;

@@ -564,8 +564,9 @@ TEST(Pager, ShowsThreeLines) {
         pager.Add("saved");
     EXPECT_EQ(shown(0), "news saved ") << "once is enough";
     shown(11);
-    pager.Add("saved");
-    EXPECT_EQ(shown(0), "news saved saved ") << "the first one fades";
+    for (int i = 0; i < 2; ++i)
+        pager.Add("saved");
+    EXPECT_EQ(shown(0), "news saved saved ") << "the first one fades, the second one is enough";
 }
 
 // ---- The sight
