@@ -126,7 +126,8 @@ void InteriorRoom::DrawFocusAndBloom() {
         return;
     int flags = 0;
     if (talk.IsTalking() && game.details.IsEnabled(Details::Focus)) {
-        const float focus = talk.GetSpeakerDistance().value_or(look.focusDistance);
+        const std::optional<N5mVector> way = talk.GetWayToSpeaker();
+        const float focus = way ? way->Length() : look.focusDistance;
         if (const DrawCallback* measure = effect->BeginDepthPass(focus, look.focusDepth)) {
             DrawScene(DrawWithCallback, measure);
             objects.Draw(DrawWithCallback, measure);

@@ -11,6 +11,7 @@
 #include "people/characters.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -192,12 +193,17 @@ bool RoomPeople::HasFineFace(Person& person) {
            (person.GetHead() - room.GetCurrentEyePosition()).Length() < near && faces.Prepare(person.scene);
 }
 
-// Between the eye and whoever speaks: he would fill the picture.
+// Between the eye and whoever speaks: he would fill the picture. Those beside them stay.
 bool RoomPeople::IsInTheWay(const Person& person) const {
-    constexpr float apart = 0.3f; // metres
-    const std::optional<float> speaker =
-        room.talk.IsTalking() && !room.film.GetCamera() ? room.talk.GetSpeakerDistance() : std::nullopt;
-    return speaker && (person.GetHead() - room.GetCurrentEyePosition()).Length() < *speaker - apart;
+    constexpr float apart = 0.3f, wide = 0.6f; // metres
+    if (!room.talk.IsTalking() || room.film.GetCamera())
+        return false;
+    const std::optional<N5mVector> toSpeaker = room.talk.GetWayToSpeaker();
+    const N5mVector way = person.GetHead() - room.GetCurrentEyePosition();
+    if (!toSpeaker || way.Length() > toSpeaker->Length() - apart)
+        return false;
+    const N5mVector covered = *toSpeaker * (way.Length() / toSpeaker->Length());
+    return std::hypot(way.x - covered.x, way.y - covered.y) < wide; // however tall they are
 }
 
 void RoomPeople::Draw() {

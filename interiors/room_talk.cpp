@@ -144,9 +144,9 @@ void RoomTalk::LookAt(Character& character) {
         camera.ShowSpeaker(person->GetHead());
 }
 
-std::optional<float> RoomTalk::GetSpeakerDistance() const {
+std::optional<N5mVector> RoomTalk::GetWayToSpeaker() const {
     const RoomPeople::Person* const person = seen ? room.people.Find(*seen.Get()) : nullptr;
-    return person ? std::optional((person->GetHead() - room.GetCurrentEyePosition()).Length()) : std::nullopt;
+    return person ? std::optional(person->GetHead() - room.GetCurrentEyePosition()) : std::nullopt;
 }
 
 // ---- One line

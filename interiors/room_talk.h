@@ -24,7 +24,7 @@ public:
     void Skip();               // to the next choice
     void Leave();              // without a word
     bool IsCameraMoving() const { return camera.IsMoving(); }
-    std::optional<float> GetSpeakerDistance() const; // metres from the eye to who was looked at last
+    std::optional<N5mVector> GetWayToSpeaker() const; // from the eye to the head that was looked at last
 
     void Update(float time);
 

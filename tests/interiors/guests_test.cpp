@@ -31,6 +31,9 @@ TEST(Guests, StandInTheBarAndTalk) {
                   player.Wait(2);
                   EXPECT_TRUE(mara->isSeen);
                   EXPECT_FALSE(ilan->isSeen) << "he stands before her";
+                  feet.x += 0.7f;
+                  player.Wait(2);
+                  EXPECT_TRUE(ilan->isSeen) << "he stands aside";
                   player.WaitUntil([&] { return people.FindDialog()->IsWaitingForAnswer(); });
                   EXPECT_TRUE(mara->mouth->IsStopped());
                   people.Remove(mara->character);
