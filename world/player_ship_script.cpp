@@ -21,18 +21,12 @@ constexpr std::string_view ShipRecord = R"(
 	'Shield' => 1.005890,
 	'Hostility' => 'Friend',
 	'Parameters' => {
-		'Battarey' => 8.0,
 		'Energy' => 1000,
 		'Owner' => 'Player',
-		'FotonFuel' => 100.000000,
-		'IonFuel' => 100.000000,
 		'LinearVelocity' => vector(0, 0, 0),
 		'AngularVelocity' => vector(0, 0, 0),
-		'ShieldLimit' => 1.000000,
-		'BattareyLimit' => 8.000000,
 		'Engines' => {0.000000, 0.000000, 0.000000, 0.000000, 0.000000, 0.000000,
 			0.000000, 0.000000, 0.000000, 0.000000, 0.000000, 0.000000},
-		'Damages' => {0.000000, 0.000000, 0.000000, 0.000000, 0.000000, 0.000000, 0.000000},
 		'AI' => {},
 )";
 

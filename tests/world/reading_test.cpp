@@ -1,6 +1,7 @@
 #include "tests/world/game_world.h"
 #include "world/deposit.h"
 #include "world/gate.h"
+#include "world/player_ship_script.h"
 #include "world/position.h"
 #include "world/ship.h"
 #include "world/station.h"
@@ -266,7 +267,12 @@ TEST(Mistakes, AreNamedWithTheirPlace) {
 // It would hide those of whoever adds to it.
 TEST(Mistakes, AreNotInOurOwnWorld) {
     testing::internal::CaptureStderr();
-    GameWorld().world.Load(CONTENT_FOLDER "/files/World.n5c");
+    {
+        GameWorld game;
+        game.world.Load(CONTENT_FOLDER "/files/World.n5c");
+        WriteScript("visit.n5c", MakePlayerShipScript(*game.world.FindLocation("Terna")));
+    }
+    GameWorld().world.Load(CONTENT_FOLDER "/files/World.n5c", "visit.n5c");
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
 }
 
