@@ -37,7 +37,6 @@ std::string TextFromUtf8(std::string_view utf8) {
     return text;
 }
 
-// A single letter of the game's may look like one of UTF-8, but hardly all of a file.
 static bool IsUtf8(std::string_view text) {
     for (std::size_t at = 0; at < text.size();) {
         const auto lead = static_cast<unsigned char>(text[at++]);
@@ -51,8 +50,13 @@ static bool IsUtf8(std::string_view text) {
 }
 
 std::string TextFromEditor(std::string text) {
-    if (std::ranges::none_of(text, [](char letter) { return letter & 0x80; }) || !IsUtf8(text))
+    if (!IsUtf8(text))
         return text;
     constexpr std::string_view mark = "\xEF\xBB\xBF"; // some editors begin with it
-    return TextFromUtf8(text.starts_with(mark) ? std::string_view(text).substr(mark.size()) : text);
+    const bool isMarked = text.starts_with(mark);
+    std::string letters = TextFromUtf8(std::string_view(text).substr(isMarked ? mark.size() : 0));
+    // A short word in the game's letters may look like UTF-8, but mostly of letters that it hasn't got.
+    if (isMarked || std::ranges::any_of(letters, [](char letter) { return letter & 0x80; }))
+        return letters;
+    return text;
 }

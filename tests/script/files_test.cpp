@@ -76,6 +76,8 @@ TEST_F(ScriptFiles, HaveTheLettersOfAnyEditor) {
         Run(script.c_str());
         EXPECT_EQ(vm.Variable("text").GetString(), "\xCC\xE8\xF0 \x97 \xAB\xC2\xBB") << script;
     }
+    Run("text = '\xC5\xB8';"); // a Russian word, and a French letter in UTF-8
+    EXPECT_EQ(vm.Variable("text").GetString(), "\xC5\xB8");
 }
 
 TEST_F(ScriptFiles, RunOneBlockOfACompiledFile) {
