@@ -208,10 +208,8 @@ inline void ShowGates(Player& player) {
 
 // The one that raiders have: whole, as she shoots and is shot at, and what is left of her.
 inline void ShowCruiser(Player& player) {
-    const auto protect = [] { Run("scenario.playerShip.godsMode = true;"); };
-    protect(); // from those behind the last gate
+    Run("scenario.playerShip.fullGM = true;"); // who rams her would be dead for the rest of the tour
     MeetCruiser(player);
-    protect(); // each place has a ship of the player of its own
     WaitForPlace(player);
     for (const char* place : {"0, 300, 0 - 1100", "0, 900, 0"}) {
         Run("scenario.playerShip.position = beside(scenario.findObject('Obstinate'), " + std::string(place) +
@@ -234,7 +232,7 @@ inline void ShowBurst(Player& player) {
 }
 
 inline void ShowEnd(Player& player) {
-    Run("scenario.playerShip.godsMode = false; scenario.playerShip.kill();");
+    Run("with (scenario.playerShip) { fullGM = false; godsMode = false; kill(); }");
     player.Wait(60);
 }
 
