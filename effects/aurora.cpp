@@ -1,10 +1,12 @@
 #include "effects/aurora.h"
 
 #include "engine/application/application.h"
+#include "engine/core/cross.h"
 #include "engine/core/ini_cache.h"
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 Aurora::Aurora()
     : N5aTask("Aurora", 1, 0)
@@ -48,8 +50,7 @@ void Aurora::Read(const std::string& file, const std::string& section, const std
     divisions = std::clamp(divisions, 0, 10000);
     IDirect3DVertexBuffer9* buffer = nullptr;
     if (divisions > 0)
-        DevCreateVertexBuffer(UINT(divisions + 1) * 2 * sizeof(Vertex),
-                              VertexPosition | VertexDiffuse | VertexTexture1, buffer, 1);
+        DevCreateVertexBuffer(UINT(divisions + 1) * 2 * sizeof(Vertex), Format, buffer, 1);
     strip.reset(buffer);
     Build();
 }
@@ -78,13 +79,21 @@ void Aurora::Build() {
     void* memory = nullptr;
     if (!strip || DevLockBuffer(strip.get(), memory) < 0)
         return;
+    const std::size_t count = 2 * std::size_t(divisions + 1);
+    const auto getAlong = [&](std::size_t i) { return float(i / 2) / float(divisions); };
+    std::vector<N5mVector> points; // above and below by turns
+    points.reserve(count);
+    for (std::size_t i = 0; i < count; ++i)
+        points.push_back(Curve(getAlong(i), i % 2 == 0 ? height : 0));
     auto* vertex = static_cast<Vertex*>(memory);
-    for (int i = 0; i <= divisions; ++i) {
-        const float along = float(i) / float(divisions);
+    for (std::size_t i = 0; i < count; ++i) {
+        const std::size_t before = i < 2 ? i : i - 2, after = i + 2 < count ? i + 2 : i;
+        const N5mVector onward =
+            (points[after] - points[before]) * (1 / (getAlong(after) - getAlong(before)));
+        const float along = getAlong(i);
         const float seen = std::clamp(5 * std::min(along, 1 - along), 0.0f, 1.0f); // it fades at its ends
-        const D3DCOLOR colour = DWORD(seen * 255) << 24;
-        *vertex++ = {Curve(along, height), colour, along, 1};
-        *vertex++ = {Curve(along, 0), colour, along, 0};
+        *vertex++ = {points[i], Cross(onward, Normalized(points[i / 2 * 2] - points[i / 2 * 2 + 1])),
+                     DWORD(seen * 255) << 24, along, i % 2 == 0 ? 1.0f : 0.0f};
     }
     DevUnlockBuffer(strip.get());
 }
@@ -130,7 +139,7 @@ void Aurora::RenderGlowSource() {
     effect->SetVector("Horizontal", {float(horizontalTiles), horizontalOffset, 0, 0});
     effect->SetFloat("VerticalTiles", float(verticalTiles));
     effect->SetFloat("Brightness", brightness);
-    DevSetVertexStream(strip.get(), sizeof(Vertex), VertexPosition | VertexDiffuse | VertexTexture1);
+    DevSetVertexStream(strip.get(), sizeof(Vertex), Format);
     const unsigned passes = effect->Begin();
     for (unsigned pass = 0; pass < passes; ++pass) {
         effect->Pass(pass);

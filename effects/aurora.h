@@ -27,9 +27,11 @@ public:
 private:
     struct Vertex {
         N5mVector position;
+        N5mVector ahead; // across the curtain, and longer where its rays lie farther apart
         D3DCOLOR colour;
         float u, v;
     };
+    static constexpr DWORD Format = VertexPosition | VertexNormal | VertexDiffuse | VertexTexture1;
     void Build();
     N5mVector Curve(float along, float up) const;
     void RenderGlowSource() override;

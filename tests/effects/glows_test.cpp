@@ -91,10 +91,17 @@ TEST_F(Glows, HangOverPlanets) {
     EXPECT_EQ(draw(), empty) << "nobody has described it";
     aurora->Read("planet.ini", "AURORA", "");
     Sheet sheet(4);
+    int sharpest = 0;
     for (int i = 0; i < 4; ++i) {
         Step(0.3f);
-        sheet.Add(draw());
+        const Picture picture = draw();
+        sheet.Add(picture);
+        for (UINT y = 0; y < Height; ++y)
+            for (UINT x = 1; x < Width / 2; ++x)
+                sharpest = std::max(sharpest, std::abs(int(picture.At(x, y) >> 8 & 255) -
+                                                       int(picture.At(x - 1, y) >> 8 & 255)));
     }
+    EXPECT_LT(sharpest, 110) << "it fades where it turns back";
     sheet.Save("aurora.png"); // to be looked at
     const Seen sky = At(draw(), -25, 0, 20);
     EXPECT_GT(sky.g, sky.r + 5);

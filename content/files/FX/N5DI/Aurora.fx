@@ -1,5 +1,6 @@
 // A curtain of polar light: rays that run along it, coloured from its hem upwards.
 float4x4 toScreen : WorldViewProjection;
+float4x4 fromEye : WorldViewInverse;
 float4 Horizontal; // tiles, and how far they have run
 float VerticalTiles;
 float Brightness;
@@ -30,10 +31,12 @@ struct Point {
     float2 colour : TEXCOORD1;
 };
 
-Point Place(float4 place : POSITION, float4 light : COLOR0, float2 at : TEXCOORD0) {
+Point Place(float4 place : POSITION, float3 ahead : NORMAL, float4 light : COLOR0, float2 at : TEXCOORD0) {
     Point result;
     result.place = mul(place, toScreen);
-    result.light = light;
+    // Where it turns back its light would end at once. There its rays seem to lie close together: those are faint.
+    float apart = dot(normalize(place.xyz - fromEye[3].xyz), ahead);
+    result.light = light * saturate(0.05 * apart * apart);
     result.ray = float2(at.x * Horizontal.x, Horizontal.y);
     result.colour = float2(at.x * VerticalTiles, at.y);
     return result;
