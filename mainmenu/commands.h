@@ -19,6 +19,7 @@ enum : int {
     DeleteSave = 17,
     LoadSave = 18,
     SelectSave = 19,
+    LoadNewestSave = 20,
 
     // Multiplayer
     HostSession = 32,

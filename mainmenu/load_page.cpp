@@ -8,6 +8,7 @@
 #include "game/save_picture.h"
 #include "game/saved_file.h"
 #include "mainmenu/save_list.h"
+#include "objects/flight/dynamic_ship.h"
 #include "platform/files.h"
 #include "world/location.h"
 #include "world/location_system.h"
@@ -88,6 +89,9 @@ bool LoadPage::OnCommand(int command) {
         return true;
     case MenuCommand::LoadSave:
         LoadSave();
+        return true;
+    case MenuCommand::LoadNewestSave:
+        LoadNewest();
         return true;
     case MenuCommand::DeleteSave:
         DeleteSave();
@@ -194,6 +198,16 @@ void LoadPage::LoadSave() {
     menu.EndGame();
     game.requests.startScript = script;
     game.requests.leaveMenu = game.requests.startWorld = true;
+}
+
+// Whoever has lost his ship was told of the key for it. A game that can go on doesn't end by it.
+void LoadPage::LoadNewest() {
+    const Menu::Page page = menu.GetOpenPage();
+    const bool isLost = game.GetPlayer() && game.GetPlayer()->IsLost();
+    if (page != Menu::Page::Main && !(page == Menu::Page::Escape && isLost))
+        return;
+    OpenFrom(page);
+    LoadSave();
 }
 
 // Whoever wants it all the same asks once more. The picture that lies beside the file stays.

@@ -27,6 +27,7 @@ private:
     void ShowDetails();
     void ClearDetails();
     void LoadSave();
+    void LoadNewest();
     void DeleteSave();
 
     LoadGameListBox* saves;

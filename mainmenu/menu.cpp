@@ -2,6 +2,7 @@
 
 #include "engine/gui/system.h"
 #include "engine/render/texture_loading.h"
+#include "game/input/action_bindings.h"
 #include "game/running_game.h"
 #include "mainmenu/audio_page.h"
 #include "mainmenu/controls_page.h"
@@ -35,6 +36,8 @@ public:
     int OnKeyDown(int scanCode, int) override {
         if (scanCode == MenuKey::Escape)
             menu.GoBack();
+        else if (scanCode == menu.game.actionBindings->FindKeyForAction(Action::QuickLoad))
+            menu.Send(MenuCommand::LoadNewestSave);
         return 1;
     }
     int OnKeyUp(int scanCode, int) override {

@@ -40,3 +40,26 @@ TEST(Games, EndBeforeTheNextOneBegins) {
               }),
               0);
 }
+
+// He was told of the key. He may press it in the menu that he opens, or in the one that comes by itself.
+TEST(Games, AreLoadedFromTheMenuByWhoeverHasLostHisShip) {
+    EXPECT_EQ(PlayTarn([&](Player& player) {
+                  Pilot pilot(player);
+                  pilot.StartNewGame();
+                  player.Wait(5);
+                  Game().SaveGame(false, true, "QuickSave", nullptr, SaveAsBinary);
+                  for (const bool isOver : {false, true}) {
+                      MyShip().Explode();
+                      player.Wait(5);
+                      if (isOver)
+                          Game().RequestReturnToMainMenu();
+                      else
+                          player.Press(Player::Escape);
+                      player.WaitUntil([] { return Game().menu != nullptr; });
+                      player.Press(Game().actionBindings->FindKeyForAction(Action::QuickLoad));
+                      pilot.WaitForGame();
+                      EXPECT_FALSE(MyShip().IsLost()) << isOver;
+                  }
+              }),
+              0);
+}

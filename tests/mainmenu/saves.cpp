@@ -1,5 +1,6 @@
 #include "engine/script/compiler.h"
 #include "engine/script/vm.h"
+#include "game/input/action_bindings.h"
 #include "game/save_picture.h"
 #include "tests/mainmenu/menu_player.h"
 
@@ -127,6 +128,23 @@ TEST_F(Saves, ADoubleClickLoadsTheRowThatItHits) {
     Click("Load game");
     ClickRow(1, 2);
     EXPECT_EQ(game->requests.startScript, ".\\Profiles\\Pilot\\a.n5c");
+    EXPECT_TRUE(game->requests.startWorld && game->requests.leaveMenu);
+}
+
+// He was told of the key when he lost his ship.
+TEST_F(Saves, TheKeyThatLoadsInTheGameWorksInTheMainMenu) {
+    const int load = game->actionBindings->FindKeyForAction(Action::QuickLoad);
+    Open(MenuMain);
+    Type(load);
+    EXPECT_FALSE(game->requests.startWorld) << "there is none";
+    Write("a", Described("Old"));
+    Write("b", Described("New"));
+    Open(MenuEscape);
+    Type(load);
+    EXPECT_FALSE(game->requests.startWorld) << "his game goes on";
+    Open(MenuMain);
+    Type(load);
+    EXPECT_EQ(game->requests.startScript, ".\\Profiles\\Pilot\\b.n5c");
     EXPECT_TRUE(game->requests.startWorld && game->requests.leaveMenu);
 }
 
