@@ -169,8 +169,8 @@ TextureHolder LoadHeightColours() {
     return TextureHolder(LoadTextureFileAs("Resources\\geoscale.bmp", ImageARGB32, 1));
 }
 
-float ReadPlanetNumber(const std::string& folder, const char* key, float other, const char* section) {
-    const std::string text = ReadProfileString(folder + "planet.ini", section, key, "");
+float ReadPlanetNumber(const std::string& folder, const char* key, float other) {
+    const std::string text = ReadPlanetText(folder, key);
     const float value = static_cast<float>(std::atof(text.c_str()));
     return text.empty() || !std::isfinite(value) ? other : value;
 }

@@ -81,5 +81,4 @@ constexpr float HeightColourScale = 2.5f; // what the highest amplitude is on th
 std::string ReadPlanetText(const std::string& folder, const char* key);
 float ReadWaterGlint(const std::string& folder); // how the sun shines on the sea
 float ReadAirDepth(const std::string& folder);   // of all the air, straight up
-float ReadPlanetNumber(const std::string& folder, const char* key, float other,
-                       const char* section = "COMMON");
+float ReadPlanetNumber(const std::string& folder, const char* key, float other);

@@ -1,6 +1,7 @@
 #include "universe/tarn_world.h"
 
 #include "effects/aurora.h"
+#include "engine/core/ini_cache.h"
 #include "engine/core/spherical.h"
 #include "objects/game_scene.h"
 #include "planets/geysers.h"
@@ -17,9 +18,12 @@ TarnWorld::TarnWorld(GameScene& game, dmPlanet& planet)
 
 void TarnWorld::Activate() {
     SolidPlanet::Activate();
-    if (ReadPlanetNumber(folder, "present", 0, "AURORA") != 0 && !game.FindTask<Aurora>()) {
+    const std::string settings = folder + "planet.ini";
+    bool hasAurora = false;
+    IniGetBool(hasAurora, settings, "AURORA", "present");
+    if (hasAurora && !game.FindTask<Aurora>()) {
         auto* aurora = new Aurora;
-        aurora->Read(folder + "planet.ini", "AURORA", "");
+        aurora->Read(settings, "AURORA", "");
         game.AddTask(aurora);
     }
     if (!ground.GetMap().GetSpecialAreas().GetGeysers().empty())

@@ -12,9 +12,10 @@ TEST(NewGame, FindsItsShip) {
     std::filesystem::current_path(CONTENT_FOLDER "/files"); // scripts name others from there
     for (const char* start : {"NewSingleGame", "Deathmatch"}) {
         GameApp game;
-        game.vm->GetGlobalTable().Member("mpPlayerNumber").Set(0); // as the session does
         dmWorld world(*game.vm);
+        testing::internal::CaptureStderr();
         world.Load("World.n5c", "Missions/Saves/" + std::string(start) + ".n5c");
+        EXPECT_EQ(testing::internal::GetCapturedStderr(), "") << "the log would name mistakes that are none";
         const auto* ship = dynamic_cast<dmShip*>(world.FindObject("PlayerShip"));
         ASSERT_TRUE(ship) << start;
         EXPECT_TRUE(ship->typeRecord);

@@ -1,4 +1,5 @@
 #include "effects/aurora.h"
+#include "engine/core/ini_cache.h"
 #include "planets/clouds.h"
 #include "tests/universe/system_stage.h"
 
@@ -193,4 +194,8 @@ TEST_F(DaySky, HasPolarLightOnlyAtNight) {
     EXPECT_LT(measure(sun), 1);
     static_cast<dmPlanet&>(*game->world->FindLocation("Terna")).GroundTurn = 1; // the ground turns below it
     EXPECT_GT(measure(sun * -1), 3);
+
+    testing::internal::CaptureStderr();
+    IniNoteUnread("Universe\\Alba\\Terna");
+    EXPECT_EQ(testing::internal::GetCapturedStderr().find("[AURORA]"), std::string::npos);
 }
