@@ -3,6 +3,7 @@
 #include "engine/render/texture_loading.h"
 #include "engine/render/textured_vertex.h"
 #include "planets/picture_pass.h"
+#include "platform/files.h"
 
 #include <cmath>
 
@@ -24,7 +25,7 @@ constexpr char PixelText[] = "ps_1_1\n"
 } // namespace
 
 FacingPicture::FacingPicture(const std::string& path)
-    : picture(LoadTextureFileAs(path.c_str(), ImageARGB32, 0)) {
+    : picture(FileExists(path) ? LoadTextureFileAs(path.c_str(), ImageARGB32, 0) : nullptr) {
     if (!picture)
         return;
     shaders = ShaderPair(VertexText, PixelText, TexturedLayout);

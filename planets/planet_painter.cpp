@@ -4,6 +4,7 @@
 #include "planets/globe.h"
 #include "planets/land_shader.h"
 #include "planets/terrain_materials.h"
+#include "platform/files.h"
 
 #include <algorithm>
 #include <array>
@@ -83,6 +84,8 @@ PlanetPainter::PlanetPainter(const std::string& folder, const GroundMap& map, do
 // As the ground's own materials: without the first one there are none.
 PlanetPainter::Ground PlanetPainter::Ground::Load(const std::string& folder, const char* ending) {
     Ground ground;
+    if (!FileExists(folder + "tert" + ending))
+        return ground;
     const auto load = [&](const char* name, N5mVector& colour) {
         const SurfacePicture picture(folder + name + ending);
         colour = picture ? picture.GetMean() : ground.grass;

@@ -3,6 +3,7 @@
 #include "engine/render/shader_pair.h"
 #include "engine/render/texture_loading.h"
 #include "planets/globe.h"
+#include "platform/files.h"
 
 #include <algorithm>
 #include <array>
@@ -104,12 +105,14 @@ TerrainMaterialSet::TerrainMaterialSet(const std::string& folder, const GroundMa
         PaintRelief(map);
 }
 
-// Without the first one there are none.
+// Without the first one there are none, and planets without such a ground or season don't have it.
 TerrainMaterialSet::Layers TerrainMaterialSet::LoadLayers(const std::string& folder, const char* ending) {
     Layers layers;
     TextureImage images[4];
     std::uint32_t size = 0;
     constexpr const char* names[] = {"tert", "terd", "terd1", "ters"};
+    if (!FileExists(folder + names[0] + ending))
+        return layers;
     for (int i = 0; i < 4; ++i) {
         TextureImage& image = images[i];
         if (!image.LoadFile((folder + names[i] + ending).c_str()) || !image.Convert(ImageWork) ||

@@ -1,4 +1,5 @@
 #include "engine/core/spherical.h"
+#include "planets/facing_picture.h"
 #include "planets/forest.h"
 #include "planets/global_texture.h"
 #include "planets/globe_kinds.h"
@@ -192,6 +193,18 @@ TEST_F(OwnPlanet, HasItsRingsTheRightWayRound) {
     const std::uint32_t inside = at(1.6), outside = at(2.5);
     EXPECT_GT(inside >> 16 & 255, 2 * (inside & 255)) << std::hex << inside;
     EXPECT_GT(outside & 255, 2 * (outside >> 16 & 255)) << std::hex << outside;
+}
+
+// The log names only files that somebody has to look for.
+TEST_F(OwnPlanet, MayBeWithoutGroundAndGlow) {
+    folder += "bare/";
+    std::filesystem::create_directories(folder);
+    testing::internal::CaptureStderr();
+    const GroundMap map(folder, TernaRadius * 1000);
+    const Landscape landscape(Landscape::Earth, folder, map, TernaRadius);
+    const PlanetPlanes planes(PlanetPlanes::Ground(folder, map, TernaRadius), TernaRadius, 256);
+    EXPECT_FALSE(FacingPicture(folder + "shroud.tga"));
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
 }
 
 // The ground's pixel shader and the painter of what is seen from high up know the same rules: where woods,
