@@ -86,7 +86,6 @@ Clouds::Clouds(const std::string& folder, const GroundMap& map, double radius, c
                                          DefineLayers(sphere)))
     , shadersAfar(ShaderPair::FromFiles("vsh\\clouds.vsh", "psh\\clouds_afar.psh", LandVertexLayout))
     , shadersPainted("vsh\\CloudPlane.vsh", "psh\\CloudPlane.psh", LandVertexLayout)
-    , shadersPaintedBelow("vsh\\CloudPlaneBelow.vsh", "psh\\CloudPlaneBelow.psh", LandVertexLayout)
     , air(LoadAirTexture(folder, "AtmTex0", air))
     , mist(folder + "CloudsVT.bmp") {
     if (!sphere)
@@ -94,7 +93,7 @@ Clouds::Clouds(const std::string& folder, const GroundMap& map, double radius, c
     vertices = MakeVertexBuffer(std::vector<LandVertex>(MostPoints));
     indices = MakeIndexBuffer(std::vector<std::uint16_t>(std::size_t{6} * 4 * NearHalf * NearHalf));
     const auto makePainter = [=, this] { return std::make_unique<CloudPainter>(folder, sphere, radius); };
-    constexpr double wanted = CloudPainter::Wanted, lowest = wanted * CloudPainter::FromBelow;
+    constexpr double wanted = CloudPainter::Wanted, lowest = wanted * NoRelief / 1000;
     planes = std::make_unique<PlanetPlanes>(PlanetPlanes::Subject{makePainter, {}, wanted, lowest / radius},
                                             radius, planeSize);
 }
@@ -449,7 +448,7 @@ void Clouds::DrawSheet(const BodyView& view, float planesPart) const {
     states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
     states.Render(D3DRS_FOGENABLE, 0);
     if (planesPart == 1)
-        DrawPlanes(view, height < LayerHeight ? shadersPaintedBelow : shadersPainted);
+        DrawPlanes(view);
     else // what the planes show when they take over
         DrawLayers(view,
                    planesPart > 0 ? std::lerp(height, 1000 * planes->GetCameraHeight(), planesPart) : height);
@@ -461,14 +460,9 @@ float Clouds::GetPlanesPart(const BodyView& view) const {
     constexpr double above = 4000;                // metres
     constexpr double sharp = 0.95, blurred = 1.5; // pixels of the screen
     constexpr double suits = 1.6, tooHigh = 2.2;  // of the height for which they are painted
-    constexpr double fineBelow = 0.025;           // kilometres: who looks up sees larger things than that
+    if (!planes || !shadersPainted || view.haze.density > 0)
+        return 0;
     const double height = view.camera.Length() * 1000 - radius;
-    if (!planes || !shadersPainted || !shadersPaintedBelow)
-        return 0;
-    if (height < LayerHeight - FinestFrom)
-        return planes->GetPart(view) == 1 && planes->GetPixelLength(view) < fineBelow ? 1.0f : 0.0f;
-    if (view.haze.density > 0)
-        return 0;
     const float part = planes->GetPart(view) * ToFloat(Part(height, NoRelief, NoRelief + above));
     if (part == 0)
         return 0;
@@ -477,7 +471,7 @@ float Clouds::GetPlanesPart(const BodyView& view) const {
                           (1 - Part(risen, suits, tooHigh)));
 }
 
-void Clouds::DrawPlanes(const BodyView& view, const PlanetPlanes::Shaders& painted) const {
+void Clouds::DrawPlanes(const BodyView& view) const {
     const float light[2][4] = {{view.sun.r, view.sun.g, view.sun.b, 0},
                                {2 * view.ambient.r, 2 * view.ambient.g, 2 * view.ambient.b, 0}};
     DevSetVertexShaderConstants(12, light[0], 2);
@@ -493,7 +487,7 @@ void Clouds::DrawPlanes(const BodyView& view, const PlanetPlanes::Shaders& paint
     states.Clamp(3);
     states.Filter(3, D3DTEXF_POINT, D3DTEXF_NONE);
     DevSetTexture(air.get(), 3);
-    painted.Bind(*planes);
+    shadersPainted.Bind(*planes);
     DrawLattice();
 }
 
@@ -551,13 +545,10 @@ void Clouds::Prepare(const BodyView& view) {
         Follow(above.camera, height);
         DrawSheet(above, planesPart);
     };
-    for (const double height : {radius, 100000.0, 2 * LayerHeight, 0.0})
+    for (const double height : {radius, 100000.0, 2 * LayerHeight})
         drawFrom(height, 0);
     planes->MakePictures();
-    if (shadersPainted && shadersPaintedBelow && planes->IsReady())
-        planes->DrawInBothStates([&] {
-            drawFrom(radius, 1);
-            drawFrom(0, 1);
-        });
+    if (shadersPainted && planes->IsReady())
+        planes->DrawInBothStates([&] { drawFrom(radius, 1); });
     mist.Draw({0, 0, 0, 0.01f});
 }

@@ -65,7 +65,7 @@ private:
 
     float GetPlanesPart(const BodyView& view) const;
     void DrawSheet(const BodyView& view, float planesPart) const;
-    void DrawPlanes(const BodyView& view, const PlanetPlanes::Shaders& painted) const;
+    void DrawPlanes(const BodyView& view) const;
     void DrawLayers(const BodyView& view, double seenFrom) const; // with the details of such a height
     void DrawLattice() const;
 
@@ -76,7 +76,7 @@ private:
     const double airDepth;
     const CloudySphere sphere;
     const ShaderPair shaders, shadersCoarse, shadersBelow, shadersAfar;
-    const PlanetPlanes::Shaders shadersPainted, shadersPaintedBelow;
+    const PlanetPlanes::Shaders shadersPainted;
     const TextureHolder air;
     const Mist mist;
     std::unique_ptr<PlanetPlanes> planes;

@@ -274,20 +274,17 @@ double PlanetPlanes::GetCameraHeight() const {
     return std::lerp(of(1 - shown), of(shown), fresh);
 }
 
-double PlanetPlanes::GetPixelLength(const BodyView& view) const {
+double PlanetPlanes::GetPixelSize(const BodyView& view) const {
+    UINT width = 0, height = 0;
+    DevGetBackBufferSize(width, height);
+    const double onScreen = view.projection.y.y * height / 2 * radius / GetHeight(view); // of a radius
     const TVector<double> below = view.camera * (1 / view.camera.Length());
     const auto of = [&](std::size_t index) {
         const SquarePainter::Square& square = pictures[index].square;
         const double aside = (below - square.frame.up).Length();
-        return 2 * (square.height + std::hypot(square.height, aside)) / size * radius;
+        return 2 * (square.height + std::hypot(square.height, aside)) / size * onScreen;
     };
     return std::lerp(of(1 - shown), of(shown), fresh);
-}
-
-double PlanetPlanes::GetPixelSize(const BodyView& view) const {
-    UINT width = 0, height = 0;
-    DevGetBackBufferSize(width, height);
-    return GetPixelLength(view) * view.projection.y.y * height / 2 / GetHeight(view);
 }
 
 std::array<IDirect3DTexture9*, 2> PlanetPlanes::GetPictures() const {

@@ -61,9 +61,7 @@ public:
     // How much of it is seen, 0 to 1: it takes the globe's place little by little.
     float GetPart(const BodyView& view) const;
     double GetCameraHeight() const; // for which the picture is painted; kilometres
-    // How long a pixel of the picture is straight below the camera, in kilometres, and how many of the screen
-    // it covers.
-    double GetPixelLength(const BodyView& view) const;
+    // How many pixels of the screen are covered by one of the picture, straight below the camera.
     double GetPixelSize(const BodyView& view) const;
 
     // A new picture takes the old one's place little by little, too. Shaders get both, the new one first, and
