@@ -194,7 +194,10 @@ void LoadPage::LoadSave() {
         details[2]->SetText("");
         return details[3]->SetText(Localise("menu_game_damaged"));
     }
-    const std::string script = world ? PlanetTestScript : save->path;
+    Start(world ? PlanetTestScript : save->path);
+}
+
+void LoadPage::Start(const std::string& script) {
     menu.EndGame();
     game.requests.startScript = script;
     game.requests.leaveMenu = game.requests.startWorld = true;
@@ -206,8 +209,10 @@ void LoadPage::LoadNewest() {
     const bool isLost = game.GetPlayer() && game.GetPlayer()->IsLost();
     if (page != Menu::Page::Main && !(page == Menu::Page::Escape && isLost))
         return;
-    OpenFrom(page);
-    LoadSave();
+    if (!game.WaitForSaves()) // the news stands on the page that he sees
+        return;
+    const std::string newest = FindNewestSave(game.profile.GetFolder());
+    newest.empty() ? OpenFrom(page) : Start(newest);
 }
 
 // Whoever wants it all the same asks once more. The picture that lies beside the file stays.

@@ -28,6 +28,7 @@ private:
     void ClearDetails();
     void LoadSave();
     void LoadNewest();
+    void Start(const std::string& script);
     void DeleteSave();
 
     LoadGameListBox* saves;

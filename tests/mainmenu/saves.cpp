@@ -142,9 +142,13 @@ TEST_F(Saves, TheKeyThatLoadsInTheGameWorksInTheMainMenu) {
     Open(MenuEscape);
     Type(load);
     EXPECT_FALSE(game->requests.startWorld) << "his game goes on";
+    Write("c", Described("Damaged"));
+    const auto time = std::filesystem::last_write_time("Profiles/Pilot/c.n5c");
+    CompileScriptToFile("var StateSum='that of another state';", "Profiles/Pilot/c.n5c", CompileAppending);
+    std::filesystem::last_write_time("Profiles/Pilot/c.n5c", time);
     Open(MenuMain);
     Type(load);
-    EXPECT_EQ(game->requests.startScript, ".\\Profiles\\Pilot\\b.n5c");
+    EXPECT_EQ(game->requests.startScript, ".\\Profiles\\Pilot\\b.n5c") << "as in the game";
     EXPECT_TRUE(game->requests.startWorld && game->requests.leaveMenu);
 }
 
