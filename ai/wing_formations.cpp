@@ -1,5 +1,7 @@
 #include "ai/wing.h"
 
+#include "platform/log.h"
+
 #include <algorithm>
 #include <cmath>
 #include <iterator>
@@ -24,6 +26,8 @@ Wing::Formation Wing::FindFormation(std::string_view name) {
     for (std::size_t i = 0; i < std::size(Names); ++i)
         if (wanted.CompareCString(Names[i]) == 0)
             return static_cast<Formation>(i);
+    if (!name.empty())
+        Log("There is no formation called '%s'", wanted.CharPtr());
     return None;
 }
 

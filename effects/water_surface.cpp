@@ -40,6 +40,8 @@ D3DXVECTOR4 ReadShallow(const std::string& file) {
 
 D3DXVECTOR4 ReadDeep(const std::string& file) { return ReadColour(file, "Color1", {36, 76.5f, 93, 255}); }
 
+constexpr const char* PictureKeys[] = {"ReflectionTexture", "EMBMTexture", "SunTexture"};
+
 } // namespace
 
 WaterSurface::WaterSurface(const std::string& planetFolder)
@@ -51,15 +53,16 @@ WaterSurface::WaterSurface(const std::string& planetFolder)
         IniGetString(name, file, "Water", key);
         return LoadEffectTexture(name.c_str());
     };
-    reflectionTexture = texture("ReflectionTexture");
-    embmTexture = texture("EMBMTexture");
-    sunTexture = texture("SunTexture");
+    reflectionTexture = texture(PictureKeys[0]);
+    embmTexture = texture(PictureKeys[1]);
+    sunTexture = texture(PictureKeys[2]);
     shallow = ReadShallow(file);
     deep = ReadDeep(file);
 }
 
 N5mVector WaterSurface::ReadMeanColour(const std::string& planetFolder) {
     const std::string file = planetFolder + "planet.ini";
+    IniExpect(file, "Water", PictureKeys); // whoever comes near sees them
     const D3DXVECTOR4 shallow = ReadShallow(file), deep = ReadDeep(file);
     return N5mVector{shallow.x + deep.x, shallow.y + deep.y, shallow.z + deep.z} * 0.5f;
 }

@@ -49,8 +49,10 @@ void DamageSystem::ReadLevel(Node& node, Level& level, const N5String& file, con
         const auto kind = std::ranges::find_if(
             kinds, [&](const EffectKind& candidate) { return name.starts_with(candidate.name); });
         std::unique_ptr<Effect> effect = kind != kinds.end() ? kind->create() : nullptr;
-        if (!effect)
+        if (!effect) {
+            IniNoteMistake(file, section, prefix + "Effect", "names no effect with '" + name + "'");
             continue;
+        }
         effect->node = &node;
         effect->Read(file, section, prefix + "Effect" + name);
         (effect->IsSystemEffect() ? node.destroyedLevel : level).effects.push_back(std::move(effect));

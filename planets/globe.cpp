@@ -1,5 +1,7 @@
 #include "planets/globe.h"
 
+#include "engine/core/ini_cache.h"
+#include "engine/core/number_text.h"
 #include "engine/core/spherical.h"
 #include "engine/render/state_scope.h"
 #include "engine/render/texture_loading.h"
@@ -161,8 +163,10 @@ TextureHolder LoadAirTexture(const std::string& folder, const char* key, const N
 
 bool HasGlobalMap(const std::string& folder) { return ReadPlanetNumber(folder, "GlobalTexIsMap", 0) != 0; }
 
-std::string ReadPlanetText(const std::string& folder, const char* key) {
-    return ReadProfileString(folder + "planet.ini", "COMMON", key, "");
+std::string ReadPlanetText(const std::string& folder, std::string_view key, const char* section) {
+    std::string text;
+    IniGetString(text, folder + "planet.ini", section, key);
+    return std::string(WithoutQuotes(text));
 }
 
 TextureHolder LoadHeightColours() {
@@ -171,6 +175,8 @@ TextureHolder LoadHeightColours() {
 
 float ReadPlanetNumber(const std::string& folder, const char* key, float other) {
     const std::string text = ReadPlanetText(folder, key);
+    if (!text.empty() && !BeginsWithNumber(text))
+        IniNoteMistake(folder + "planet.ini", "COMMON", key, "should be a number");
     const float value = static_cast<float>(std::atof(text.c_str()));
     return text.empty() || !std::isfinite(value) ? other : value;
 }

@@ -78,7 +78,7 @@ constexpr std::uint32_t GlobalTextureFlip = 2;
 bool HasGlobalMap(const std::string& folder);
 TextureHolder LoadHeightColours();        // of maps: a half is the sea
 constexpr float HeightColourScale = 2.5f; // what the highest amplitude is on them
-std::string ReadPlanetText(const std::string& folder, const char* key);
+std::string ReadPlanetText(const std::string& folder, std::string_view key, const char* section = "COMMON");
 float ReadWaterGlint(const std::string& folder); // how the sun shines on the sea
 float ReadAirDepth(const std::string& folder);   // of all the air, straight up
 float ReadPlanetNumber(const std::string& folder, const char* key, float other);

@@ -1,5 +1,6 @@
 #include "planets/ground_map.h"
 
+#include "planets/globe.h"
 #include "planets/info_map.h"
 #include "planets/planet_constructor.h"
 #include "planets/smooth_weights.h"
@@ -7,7 +8,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
 #include <numbers>
 #include <numeric>
 
@@ -48,10 +48,8 @@ double SampleUnstretched(const GroundMap::Place& place, const Sample& sample) {
 }
 
 double ReadTreeLine(const std::string& folder) {
-    constexpr double none = 100000; // metres
-    const std::string text = ReadProfileString(folder + "planet.ini", "COMMON", "TreeLine", "");
-    const double value = std::atof(text.c_str());
-    return text.empty() || !std::isfinite(value) ? none : std::clamp(value, GroundMap::LowestTreeLine, none);
+    constexpr float none = 100000; // metres
+    return std::clamp<double>(ReadPlanetNumber(folder, "TreeLine", none), GroundMap::LowestTreeLine, none);
 }
 
 } // namespace
@@ -85,7 +83,7 @@ GroundMap::GroundMap(const std::string& folder, double radius, Kind kind, int nu
     };
     const auto load = [&](const char* key, auto value) {
         TextureImage image;
-        const std::string path = ReadProfileString(folder + "planet.ini", "COMMON", key, "");
+        const std::string path = ReadPlanetText(folder, key);
         if (path.empty() || !image.LoadFile(path.c_str()) || !image.Convert(ImageWork))
             image.Clear();
         return read(image, value);

@@ -3,7 +3,6 @@
 #include "engine/render/device.h"
 #include "engine/render/texture_image.h"
 #include "planets/globe.h"
-#include "platform/files.h"
 
 #include <algorithm>
 #include <cmath>
@@ -35,7 +34,7 @@ Haze::Haze(const std::string& folder, double radius)
     }
 
     // The air's picture shows on its right edge what looks through the most of it.
-    const std::string path = ReadProfileString(folder + "planet.ini", "COMMON", "AtmTex0", "");
+    const std::string path = ReadPlanetText(folder, "AtmTex0");
     TextureImage image;
     if (path.empty() || !image.LoadFile(path.c_str()) || !image.Convert(ImageWork))
         return;

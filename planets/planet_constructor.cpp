@@ -1,22 +1,18 @@
 #include "planets/planet_constructor.h"
 
-#include "platform/files.h"
+#include "planets/globe.h"
 
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
 #include <numbers>
 
 PlanetConstructor::PlanetConstructor(const std::string& folder, int seed) {
     BuildNoiseTable(noiseTable, static_cast<std::uint32_t>(seed));
-    const auto read = [&](const char* key, const char* other) {
-        return std::atof(ReadProfileString(folder + "planet.ini", "COMMON", key, other).c_str());
-    };
     constexpr double highestLand = 100000; // metres
-    amplitude = read("amplitude", "10000");
+    amplitude = ReadPlanetNumber(folder, "amplitude", 10000);
     if (!(amplitude > 0 && amplitude <= highestLand))
         amplitude = 10000;
-    waterLevel = read("waterl", "5000");
+    waterLevel = ReadPlanetNumber(folder, "waterl", 5000);
     if (!(std::abs(waterLevel) <= highestLand))
         waterLevel = 5000;
 }

@@ -1,5 +1,6 @@
 #include "planets/planet_painter.h"
 
+#include "engine/core/ini_cache.h"
 #include "engine/core/spherical.h"
 #include "planets/globe.h"
 #include "planets/land_shader.h"
@@ -24,6 +25,9 @@ constexpr Repeat Repeats[] = {{1300, 0.5f, 1, 0}, {170, 0.5f, 0.8, 0.6}, {23, 0.
 // A picture of a pole shows 60 degrees of the globe, flattened.
 constexpr double PoleWidth = 1;
 constexpr double PoleFrom = 0.93, PoleFull = 0.97; // sines of the latitude
+
+// Dry and green, rock and snow, shallow and deep.
+constexpr const char* LayerKeys[] = {"Plain0", "Plain1", "Mountains0", "Mountains1", "Sea0", "Sea1"};
 
 constexpr float LandBrightness = 1.4f, // of the globe's picture, in the same light as the sea
     NearBrightness = 1.9f;             // and near the ground
@@ -58,6 +62,10 @@ float FindHillSlopes(const GroundMap& map) {
     return static_cast<float>(slopes);
 }
 
+SurfacePicture LoadLayer(const std::string& folder, std::size_t layer) {
+    return SurfacePicture(ReadPlanetText(folder, LayerKeys[layer]));
+}
+
 N5mVector RootOfHalf(const N5mVector& colour) {
     const auto root = [](float value) { return std::sqrt(std::max(value, 0.0f) / 2); };
     return {root(colour.x), root(colour.y), root(colour.z)};
@@ -71,15 +79,17 @@ PlanetPainter::PlanetPainter(const std::string& folder, const GroundMap& map, do
     , globe(ReadPlanetText(folder, "GlobalTex"), GlobalTextureFlip)
     , poles{SurfacePicture(ReadPlanetText(folder, "PoleTex0")),
             SurfacePicture(ReadPlanetText(folder, "PoleTex1"))}
-    , layers{{SurfacePicture(ReadPlanetText(folder, "Plain0")),
-              SurfacePicture(ReadPlanetText(folder, "Plain1"))},
-             {SurfacePicture(ReadPlanetText(folder, "Mountains0")),
-              SurfacePicture(ReadPlanetText(folder, "Mountains1"))},
-             {SurfacePicture(ReadPlanetText(folder, "Sea0")), SurfacePicture(ReadPlanetText(folder, "Sea1"))}}
+    , layers{{LoadLayer(folder, 0), LoadLayer(folder, 1)},
+             {LoadLayer(folder, 2), LoadLayer(folder, 3)},
+             {LoadLayer(folder, 4), LoadLayer(folder, 5)}}
     , sea(folder)
     , summer(Ground::Load(folder, ".tga"))
     , winter(Ground::Load(folder, "_winter.tga"))
     , hillSlopes(FindHillSlopes(map)) {}
+
+void PlanetPainter::ExpectLayers(const std::string& folder) {
+    IniExpect(folder + "planet.ini", "COMMON", LayerKeys);
+}
 
 // As the ground's own materials: without the first one there are none.
 PlanetPainter::Ground PlanetPainter::Ground::Load(const std::string& folder, const char* ending) {

@@ -11,6 +11,7 @@
 class PlanetPainter : public SquarePainter {
 public:
     PlanetPainter(const std::string& folder, const GroundMap& map, double radius); // kilometres
+    static void ExpectLayers(const std::string& folder); // its settings name them for the painter to come
 
     // Colours are the roots of half the light that the ground throws back. The alpha says how much of it is
     // water.

@@ -46,6 +46,7 @@ PlanetPlanes::Subject PlanetPlanes::Ground(const std::string& folder, const Grou
     for (const char* key : {"RingFactor1", "RingFactor2", "RingFactor3", "RingFactor4"})
         if (hasOwn)
             finest = std::max(finest, ReadPlanetNumber(folder, key, 0));
+    PlanetPainter::ExpectLayers(folder);
     constexpr double usable = 0.0005; // else nothing far away would be seen
     return {[=, &map] { return std::make_unique<PlanetPainter>(folder, map, radius); },
             [=, &map] { return DescribePainted(folder, map, radius); }, 0.75,

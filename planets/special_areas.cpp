@@ -1,7 +1,7 @@
 #include "planets/special_areas.h"
 
 #include "engine/render/texture_image.h"
-#include "platform/files.h"
+#include "planets/globe.h"
 
 #include <algorithm>
 #include <cmath>
@@ -19,8 +19,7 @@ double WrapDegrees(double angle) { return std::remainder(angle, 360); }
 SpecialAreas::SpecialAreas(const std::string& folder) {
     for (int i = 0; i < MostAreas; ++i) {
         const auto read = [&](const char* key) {
-            return ReadProfileString(folder + "planet.ini", "SPECIAL LOCATIONS",
-                                     "Location" + std::to_string(i) + key, "");
+            return ReadPlanetText(folder, "Location" + std::to_string(i) + key, "SPECIAL LOCATIONS");
         };
         const auto number = [&](const char* key) {
             const double value = std::atof(read(key).c_str());

@@ -98,6 +98,8 @@ std::vector<std::string> ReadProfileSectionNames(std::string_view file);
 std::vector<std::string> ReadProfileSection(std::string_view file,
                                             std::string_view section); // "key=value" lines
 
+std::string_view WithoutQuotes(std::string_view value); // as it is read alone
+
 // Writing changes the one line and leaves all others as they are. A missing file is created.
 bool WriteProfileString(std::string_view file, std::string_view section, std::string_view key,
                         std::string_view value);

@@ -76,10 +76,8 @@ N5cHandle CreateShip(Mission& mission, const Arguments& arguments) {
     constexpr char function[] = "scenario.createShip";
     std::unique_ptr<dmShip> record = MakeRecord(mission, arguments, function);
     dmLocation& location = NeedLocation(mission, arguments, 1, function);
-    const N5String side = arguments.Text(2);
-    record->Hostility = side.CompareCString("friend") == 0  ? Friend
-                        : side.CompareCString("enemy") == 0 ? Enemy
-                                                            : Neutral;
+    constexpr Words sides = {ScriptSides.texts, true, ScriptSides.zero};
+    record->Hostility = FindSide(arguments.Text(2), sides);
     if (arguments.Has(3))
         record->Level = arguments.Integer(3);
 
@@ -123,8 +121,7 @@ N5cHandle PutShip(Mission& mission, const Arguments& arguments) {
     record->Altitude = get("Altitude").GetNumber();
     if (const N5cVector* angles = GetScriptVector(get("Rotation")))
         record->Orientation.SetEulerXYZ(angles->vector.ToFloat());
-    const N5String side = get("Hostility").GetString();
-    record->Hostility = side == "friend" ? Friend : side == "enemy" ? Enemy : Neutral;
+    record->Hostility = FindSide(get("Hostility").GetString());
 
     dmLocation* const location =
         get("World") ? world.FindLocation(get("World").GetString().View()) : FindPlayerLocation(mission);

@@ -69,8 +69,7 @@ N5cHandle ClosestObject(Mission& mission, const Arguments&) {
 }
 
 N5cHandle ClosestStation(Mission& mission, const Arguments& arguments) {
-    const N5String name = arguments.Text(0);
-    const int side = name == "friend" ? Friend : name == "enemy" ? Enemy : Neutral;
+    const int side = FindSide(arguments.Text(0));
     return MakeValue(FindNearest(mission, [side](const dmLocationObject& record) {
         return record.Hostility == side &&
                (record.kind == ObjectKind::Station || record.kind == ObjectKind::Port);

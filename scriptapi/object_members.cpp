@@ -110,8 +110,7 @@ N5cHandle GetHostility(Record& record) {
 
 void SetHostility(Record& record, const N5cHandle& value) {
     KeepChange(record);
-    const N5String side = value.GetString();
-    record.Hostility = side == "friend" ? Friend : side == "enemy" ? Enemy : Neutral;
+    record.Hostility = FindSide(value.GetString());
 }
 
 N5cHandle IsBase(Record& record) {

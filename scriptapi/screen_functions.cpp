@@ -8,6 +8,7 @@
 #include "scriptapi/scenario_functions.h"
 #include "scriptapi/world_object.h"
 #include "world/selection.h"
+#include "world/visit_records.h"
 
 // What scripts show, say and choose for the player, and what they do with his mouse.
 
@@ -57,11 +58,8 @@ N5cHandle ShowMessageBox(Mission& mission, const Arguments& arguments) {
 // ---- What the player has chosen
 
 N5cHandle SelectPoint(Mission&, const Arguments& arguments) {
-    const N5String side = arguments.Text(3);
     SelectWorldPoint(arguments.NeedVector(0, "scenario.selectPoint"), arguments.Float(1), arguments.Text(2),
-                     side == "Friend"  ? 1
-                     : side == "Enemy" ? 2
-                                       : 0);
+                     FindSide(arguments.Text(3), SideWords));
     return {};
 }
 

@@ -1,6 +1,7 @@
 #include "scriptapi/world_object.h"
 
 #include "mission/mission.h"
+#include "platform/log.h"
 #include "scriptapi/object_members.h"
 #include "world/ship.h"
 
@@ -8,6 +9,12 @@ static WeakReference<Mission> runningMission;
 
 Mission* GetRunningMission() { return runningMission.Get(); }
 void SetRunningMission(Mission& mission) { runningMission = &mission; }
+
+int FindSide(const N5String& name, const Words& sides) {
+    if (!sides.Knows(name))
+        Log("There is no side called '%s': it should be %s", name.CharPtr(), sides.List().c_str());
+    return sides.Find(name);
+}
 
 ObjectMetatable::ObjectMetatable(dmLocationObject* record, Members own)
     : N5cBoundObject(record, own, GetObjectMembers()) {}

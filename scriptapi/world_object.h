@@ -4,6 +4,7 @@
 #include "engine/script/bound_members.h"
 #include "engine/script/call_arguments.h"
 #include "engine/script/storage.h"
+#include "world/words.h"
 
 class Mission;
 class dmLocationObject;
@@ -31,6 +32,10 @@ public:
 dmLocationObject* AsWorldObject(const N5cHandle& value);
 dmLocationObject& NeedObject(const CallArguments& arguments, std::uint32_t index, const char* function);
 dmShip& NeedShip(const CallArguments& arguments, std::uint32_t index, const char* function);
+
+// The side that a script names: a dmLocationObject::Hostility. The log names a word that stands for none.
+constexpr Words ScriptSides = {{"", "friend", "enemy"}, false, "neutral"};
+int FindSide(const N5String& name, const Words& sides = ScriptSides);
 
 // The mission that objects belong to; null when there is none.
 Mission* GetRunningMission();

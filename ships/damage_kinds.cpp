@@ -47,6 +47,9 @@ void DamageShipSystem::Read(const N5String& file, const N5String& section, const
     constexpr std::string_view before = "Effect";
     const std::string_view name = key.View().substr(key.View().rfind(before) + before.size());
     system = SystemNameToId(name);
+    if (system == NoSystem)
+        IniNoteMistake(file, section, key.View().substr(0, key.View().rfind(before) + before.size()),
+                       "names no system with '" + std::string(name) + "'");
     if (system < FirstWeaponSlot)
         return;
     int slot = 0;

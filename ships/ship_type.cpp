@@ -43,14 +43,12 @@ void Ship::Prototype::ReadManoeuvreFires() {
         "FwdPlanetary", "FwdOrbital", "RevPlanetary", "RevOrbital", "PitchUp", "PitchDown", "RollLeft",
         "RollRight",    "YawLeft",    "YawRight",     "Up",         "Down",    "Left",      "Right"};
     static_assert(std::size(channels) == EngineChannelCount);
-    N5String name;
-    for (int number = 1; HasText(name, file, "AuxFires", "Type" + std::to_string(number)); ++number) {
-        const auto channel = std::ranges::find_if(
-            channels, [&](const char* known) { return name.CompareCString(known) == 0; });
-        if (channel == std::end(channels))
+    for (int number = 1;; ++number) {
+        const auto channel = IniFindWord(file, "AuxFires", "Type" + std::to_string(number), channels);
+        if (!channel)
             return;
-        manoeuvreFires.push_back({static_cast<int>(channel - channels),
-                                  {std::string(file), "AuxFire" + std::to_string(number), ""}});
+        manoeuvreFires.push_back(
+            {static_cast<int>(*channel), {std::string(file), "AuxFire" + std::to_string(number), ""}});
     }
 }
 
@@ -90,10 +88,11 @@ void Ship::Prototype::ReadAnimations() {
         N5String kind;
         for (int k = 0; HasText(kind, file, "Animations", key + "Action" + std::to_string(k)); ++k) {
             const std::string own = key + "Action" + std::to_string(k);
-            const bool rotates = kind.CompareCString("rotate") == 0;
-            if (!rotates && kind.CompareCString("translate") != 0)
+            constexpr const char* kinds[] = {"rotate", "translate"}; // as Action::Kind
+            const auto found = IniFindWord(file, "Animations", own, kinds);
+            if (!found)
                 continue;
-            Action action{rotates ? Action::Rotate : Action::Translate, {}, {}};
+            Action action{static_cast<Action::Kind>(*found), {}, {}};
             IniGetN5String(action.nodeName, file, "Animations", own + "Node");
             IniGetVector(action.axis, file, "Animations", own + "Axis");
             IniGetFloat(action.angle, file, "Animations", own + "Angle");
@@ -110,11 +109,10 @@ void Ship::Prototype::ReadPorts() {
     for (int number = 1; HasText(type, file, "WeaponPorts", "Port" + std::to_string(number) + "Type");
          ++number) {
         const std::string key = "Port" + std::to_string(number);
+        constexpr const char* kinds[] = {"primary", "secondary", "special"}; // as Weapon::Kind
         WeaponPort port;
-        if (type.CompareCString("secondary") == 0)
-            port.kind = Weapon::Secondary;
-        else if (type.CompareCString("special") == 0)
-            port.kind = Weapon::Special;
+        port.kind = static_cast<Weapon::Kind>(
+            IniFindWord(file, "WeaponPorts", key + "Type", kinds).value_or(Weapon::Primary));
         float rotation = 0;
         IniGetVector(port.mount.origin, file, "WeaponPorts", key + "Origin");
         IniGetVector(port.mount.direction, file, "WeaponPorts", key + "Direction");

@@ -13,8 +13,11 @@ void StateReader::Emblems(const char* key, TArray<dmShipInfo::EmblemHandle>& emb
     const auto* ship = dynamic_cast<const dmShipInfo*>(type);
     TArray<N5String> names;
     ReadVariants(TakeMember(table, key), names);
-    for (const N5String& name : names)
+    for (const N5String& name : names) {
         emblems.Add((ship ? *ship : unknownType).FindEmblem(name));
+        if (ship && !emblems[emblems.Count() - 1] && !name.IsEmpty())
+            NoteMistake("its type has no emblem called '" + std::string(name) + "'");
+    }
 }
 
 void StateWriter::Emblems(const char* key, const TArray<dmShipInfo::EmblemHandle>& emblems) {

@@ -17,12 +17,15 @@
 dmWorld::dmWorld(N5cVM& vm)
     : vm(vm) {}
 
-// The files beside models are read while things live.
+// The files beside models and those of planets are read while things live.
 static void NoteUnreadFiles(const dmWorld& world) {
     std::set<std::string> folders;
     for (const dmEquipmentInfo& type : world.equipment)
         if (const std::size_t end = type.Model.View().find_last_of("/\\"); end != std::string_view::npos)
             folders.emplace(type.Model.View().substr(0, end));
+    for (const dmLocationSystem& system : world.systems)
+        for (const dmLocation& location : system.locations)
+            folders.emplace(location.ResourcePath.View());
     for (const std::string& folder : folders)
         IniNoteUnread(folder);
 }

@@ -145,10 +145,8 @@ bool GetNumber(Number& out, std::string_view file, std::string_view section, std
     std::string text;
     if (!IniFindValue(file, section, key, text) || text.empty())
         return false;
-    constexpr std::size_t most = 60; // letters
     if (!BeginsWithNumber(text))
-        NoteMistake(std::string(file) + ": [" + std::string(section) + "] " + std::string(key) + "=" +
-                    text.substr(0, most) + " should be a number");
+        IniNoteMistake(file, section, key, "should be a number");
     out = static_cast<Number>(convert(text));
     return true;
 }
@@ -165,7 +163,22 @@ bool IniFindValue(std::string_view file, std::string_view section, std::string_v
     return IniCache::Instance().Find(file, section, key, out);
 }
 
+void IniNoteMistake(std::string_view file, std::string_view section, std::string_view key,
+                    std::string_view mistake) {
+    constexpr std::size_t most = 60; // letters
+    std::string text;
+    IniFindValue(file, section, key, text);
+    NoteMistake(std::string(file) + ": [" + std::string(section) + "] " + std::string(key) + "=" +
+                text.substr(0, most) + " " + std::string(mistake));
+}
+
 void IniNoteUnread(std::string_view folder) { IniCache::Instance().NoteUnread(folder); }
+
+void IniExpect(std::string_view file, std::string_view section, std::span<const char* const> keys) {
+    std::string text;
+    for (const char* key : keys)
+        IniFindValue(file, section, key, text);
+}
 
 bool IniHasSection(std::string_view file, std::string_view section) {
     return IniCache::Instance().HasSection(file, section);
@@ -186,6 +199,20 @@ bool IniGetInt(int& out, std::string_view file, std::string_view section, std::s
 bool IniGetBool(bool& out, std::string_view file, std::string_view section, std::string_view key) {
     return GetNumber(out, file, section, key,
                      [](std::string_view text) { return LeadingInteger(text) != 0; });
+}
+
+std::optional<std::size_t> IniFindWord(std::string_view file, std::string_view section, std::string_view key,
+                                       std::span<const char* const> words) {
+    std::string text, list;
+    if (!IniFindValue(file, section, key, text) || text.empty())
+        return std::nullopt;
+    for (std::size_t i = 0; i < words.size(); ++i) {
+        if (std::ranges::equal(text, std::string_view(words[i]), {}, Lower, Lower))
+            return i;
+        list += (i > 0 ? ", " : "") + std::string(words[i]);
+    }
+    IniNoteMistake(file, section, key, "should be one of " + list);
+    return std::nullopt;
 }
 
 bool IniGetVector(N5mVector& out, std::string_view file, std::string_view section, std::string_view key) {

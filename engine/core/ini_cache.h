@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -17,14 +19,25 @@ struct N5mVector;
 bool IniFindValue(std::string_view file, std::string_view section, std::string_view key, std::string& out);
 bool IniHasSection(std::string_view file, std::string_view section); // with a key, at least
 
+// The log says, once, what is wrong with a value: "should be a number".
+void IniNoteMistake(std::string_view file, std::string_view section, std::string_view key,
+                    std::string_view mistake);
+
 // Once all use of the files in a folder is over: the log names the keys that nobody has asked for, as when
 // they are misspelled.
 void IniNoteUnread(std::string_view folder);
+
+// Keys that are asked for when somebody needs them, which may be never: they aren't misspelled.
+void IniExpect(std::string_view file, std::string_view section, std::span<const char* const> keys);
 
 bool IniGetFloat(float& out, std::string_view file, std::string_view section, std::string_view key);
 bool IniGetDouble(double& out, std::string_view file, std::string_view section, std::string_view key);
 bool IniGetInt(int& out, std::string_view file, std::string_view section, std::string_view key);
 bool IniGetBool(bool& out, std::string_view file, std::string_view section, std::string_view key);
+
+// Which of some words stands there, in any letter case. The log names one that is none of them.
+std::optional<std::size_t> IniFindWord(std::string_view file, std::string_view section, std::string_view key,
+                                       std::span<const char* const> words);
 
 // Three keys, the given one with X, Y and Z behind it: all of them or none.
 bool IniGetVector(N5mVector& out, std::string_view file, std::string_view section, std::string_view key);

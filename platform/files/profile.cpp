@@ -83,12 +83,6 @@ private:
     std::string_view text;
 };
 
-std::string_view WithoutQuotes(std::string_view value) {
-    if (value.size() >= 2 && (value.front() == '"' || value.front() == '\'') && value.back() == value.front())
-        return value.substr(1, value.size() - 2);
-    return value;
-}
-
 std::atomic<ProfileListener> listener = nullptr;
 
 bool TellListener(const std::string& path, bool written) {
@@ -142,6 +136,12 @@ std::size_t EndOfEntries(ProfileWalk section) {
 }
 
 } // namespace
+
+std::string_view WithoutQuotes(std::string_view value) {
+    if (value.size() >= 2 && (value.front() == '"' || value.front() == '\'') && value.back() == value.front())
+        return value.substr(1, value.size() - 2);
+    return value;
+}
 
 std::optional<std::string> ReadProfileString(std::string_view file, std::string_view section,
                                              std::string_view key) {

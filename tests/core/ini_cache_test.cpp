@@ -65,6 +65,17 @@ TEST(IniCache, NamesWhatIsNoNumber) {
     EXPECT_TRUE(std::isfinite(value));
 }
 
+TEST(IniCache, NamesWhatIsNoneOfItsWords) {
+    Write("words.ini", "[Port]\nFirst=SPECIAL\nSecond=speciel\n");
+    constexpr const char* words[] = {"primary", "special"};
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(IniFindWord("words.ini", "Port", "First", words), 1);
+    EXPECT_FALSE(IniFindWord("words.ini", "Port", "Second", words));
+    EXPECT_FALSE(IniFindWord("words.ini", "Port", "Third", words));
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              "words.ini: [Port] Second=speciel should be one of primary, special\n");
+}
+
 TEST(IniCache, NamesTheKeysThatNobodyAskedFor) {
     std::filesystem::create_directories("boat");
     Write("boat/boat.ini", "[Ship]\nMass=12\nMas=13\n[Cabin]\nColour=7\n");

@@ -11,7 +11,7 @@
 class CloudFolder : public Stage {
 protected:
     CloudySphere Read(const std::string& settings, bool hasClouds = true) {
-        const std::filesystem::path folder = start / "clouds";
+        const std::filesystem::path folder = start / ("clouds" + std::to_string(++folders));
         std::filesystem::remove_all(folder);
         std::filesystem::create_directory(folder);
         std::ofstream(folder / "planet.ini") << "[COMMON]\n" << settings;
@@ -23,6 +23,8 @@ protected:
         constexpr double degree = std::numbers::pi / 180;
         return clouds.GetDensity(clouds.Find(SphericalToDirection({polar * degree, azimuth * degree})));
     }
+
+    int folders = 0; // settings are read once
 };
 
 TEST_F(CloudFolder, SaysWhereTheyAre) {

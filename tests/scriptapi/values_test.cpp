@@ -246,4 +246,24 @@ TEST_F(Values, NewObjects) {
     EXPECT_TRUE(FileExists(GAME_FOLDER "/" + gate)) << gate;
 }
 
+// They are taken for none, and the log tells the author.
+TEST_F(Values, WhoseNamesAreMisspelled) {
+    Run("scout = scenario.findObject('Scout'); w = scenario.wing({scout});");
+    const struct {
+        const char *use, *line;
+    } cases[] = {
+        {"scout.hostility = 'Enemy'", "There is no side called 'Enemy': it should be 'friend' or 'enemy'\n"},
+        {"scenario.createShip('Fighter', 'Terna', 'foe')",
+         "There is no side called 'foe': it should be 'friend' or 'enemy'\n"},
+        {"scenario.createShip('Fighter', 'Terna', 'Enemy')", ""},
+        {"w.regroup('clow')", "There is no formation called 'clow'\n"},
+        {"w.regroup('none')", ""},
+    };
+    for (const auto& [use, line] : cases) {
+        testing::internal::CaptureStderr();
+        Run(std::string(use) + ";");
+        EXPECT_EQ(testing::internal::GetCapturedStderr(), line) << use;
+    }
+}
+
 } // namespace

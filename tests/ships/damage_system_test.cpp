@@ -70,6 +70,14 @@ TEST_F(DamageNodes, SwitchTheirLevelsOnAndOff) {
     EXPECT_EQ(told, "smoke1 smoke2 smokey fireall engine ");
 }
 
+TEST_F(DamageNodes, NameAnEffectThatDoesNotExist) {
+    testing::internal::CaptureStderr();
+    Read("smok.ini", "[Damage]\nNode0PositionX=0\nNode0PositionY=0\nNode0PositionZ=0\n"
+                     "Node0Damage0=0.3\nNode0Damage0Effect=smoke smok\n");
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              "smok.ini: [Damage] Node0Damage0Effect=smoke smok names no effect with 'smok'\n");
+}
+
 TEST_F(DamageNodes, AreFoundByTheirDistanceAndSize) {
     Read("gap.ini", "[Damage]\nNode0PositionX=1\nNode0PositionY=1\nNode1PositionX=0\nNode1PositionY=0\n"
                     "Node1PositionZ=0\n");

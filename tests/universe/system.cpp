@@ -1,3 +1,4 @@
+#include "engine/core/ini_cache.h"
 #include "planets/ground_map.h"
 #include "tests/universe/system_stage.h"
 
@@ -16,6 +17,17 @@ TEST_F(System, IsSeenFromTheHarbour) {
     Shoot("view2.png", place, {0, 0, 0});
     Shoot("view3.png", place, Widen(-game->light.sunDirection) * 1e6);
     Shoot("view4.png", place, {6000, -1500, 3000});
+}
+
+// The log names misspelled keys: it would hide those of whoever makes a planet.
+TEST_F(System, HasNoKeyThatNothingReads) {
+    testing::internal::CaptureStderr();
+    for (dmLocationSystem& system : game->world->systems) {
+        game->starSystem = MakeStarSystem(*game, system);
+        for (const dmLocation& location : system.locations)
+            IniNoteUnread(location.ResourcePath.View());
+    }
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
 }
 
 TEST_F(System, ShowsAsteroids) {

@@ -248,6 +248,10 @@ TEST(Mistakes, AreNamedWithTheirPlace) {
          "equipment 'Boat': nothing reads 'Acumulator' of 'Parameters'"},
         {"", "'Hut' => { 'BaseName' => 'site', 'Type' => 'Ship', 'Model' => 'Boot' }",
          "object 'Hut': its model 'Boot' is no equipment"},
+        {"{ 'Type' => 'Ship', 'Name' => 'Boat' }",
+         "'Hut' => { 'BaseName' => 'site', 'Type' => 'Ship', 'Model' => 'Boat', 'Parameters' => "
+         "{ 'Emblems' => { { 'Name' => 'Scull', 'Place' => 0 } } } }",
+         "object 'Hut': 'Emblems': its type has no emblem called 'Scull'"},
         {"", "'Hut' => { 'BaseName' => 'nowhere' }", "object 'Hut': it has neither a place nor a base point"},
         {"{ 'Type' => 'Weapon', 'Name' => 'Gun', 'Mass' => '12 kg' }",
          "'Hut' => { 'BaseName' => 'site', 'Hostility' => 'Neutral' }", nullptr},
