@@ -9,6 +9,7 @@
 #include "engine/render/device_objects.h"
 #include "engine/render/render_target_scope.h"
 #include "engine/render/render_targets.h"
+#include "platform/draws.h"
 #include "platform/system.h"
 
 #include <algorithm>
@@ -368,6 +369,8 @@ void PictureEffect::ShowWithBloom(bool bends) {
     DevGetDevice()->SetRenderTarget(0, screen.Get());
     if (!blurred)
         return Stretch(pictures.Own(Result), *screen);
+    if (!bends && DrawLit(*DevGetDevice(), pictures.Own(Result), *blurred))
+        return;
     DevClear(ClearTarget, 0); // nothing of the last picture is needed
     if (bends)
         DrawBent(*blurred);

@@ -354,6 +354,21 @@ void Device::StartDraws() {
     OnCard().StartDraws();
 }
 
+bool Device::DrawLit(IDirect3DTexture9& picture, IDirect3DTexture9& light) {
+    LockGuard guard(*context);
+    TextureStorage &from = *StorageOf(&picture), &to = targets.colour->Storage();
+    const TextureStorage::Size size = from.LevelSize(0), wanted = to.LevelSize(0);
+    Renderer& card = OnCard();
+    if (targets.colour->Level() > 0 || size.width != wanted.width || size.height != wanted.height ||
+        !from.NameInFours() || !to.NameInFours())
+        return false;
+    KeepPresented(*targets.colour, true);
+    if (!to.NameInFours()) // the front buffer's, until now
+        return false;
+    card.DrawLit(changes, from, *StorageOf(&light), to);
+    return true;
+}
+
 void Device::SetGammaRamp(UINT, DWORD, const D3DGAMMARAMP* values) {
     LockGuard guard(*context);
     if (!values || std::memcmp(&ramp, values, sizeof ramp) == 0)
@@ -375,6 +390,10 @@ std::size_t PrepareNextDraw(IDirect3DDevice9& device) {
 }
 
 void StartDraws(IDirect3DDevice9& device) { static_cast<graphics::Device&>(device).StartDraws(); }
+
+bool DrawLit(IDirect3DDevice9& device, IDirect3DTexture9& picture, IDirect3DTexture9& light) {
+    return static_cast<graphics::Device&>(device).DrawLit(picture, light);
+}
 
 std::optional<std::uint32_t> LookAtFirstPixel(IDirect3DTexture9& target) {
     const graphics::TextureStorage& storage = *graphics::StorageOf(&target);

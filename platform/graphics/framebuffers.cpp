@@ -28,6 +28,15 @@ GLuint Framebuffers::Find(const Surface& colour, const Surface* depth) {
     return name;
 }
 
+GLuint Framebuffers::Find(GLuint plane) {
+    auto [entry, isNew] = framebuffers.try_emplace(Key{plane, 0, 0, 0}, 0);
+    if (isNew) {
+        glCreateFramebuffers(1, &entry->second);
+        glNamedFramebufferTexture(entry->second, GL_COLOR_ATTACHMENT0, plane, 0);
+    }
+    return entry->second;
+}
+
 void Framebuffers::ForgetTexture(GLuint texture) {
     std::erase_if(framebuffers, [&](const auto& entry) {
         const bool uses = std::get<0>(entry.first) == texture || std::get<3>(entry.first) == texture;

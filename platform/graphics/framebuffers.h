@@ -13,6 +13,7 @@ public:
     ~Framebuffers();
     // depth may be null.
     GLuint Find(const Surface& colour, const Surface* depth);
+    GLuint Find(GLuint plane);
     void ForgetTexture(GLuint texture);
 
 private:

@@ -60,6 +60,11 @@ PictureCopy::~PictureCopy() {
     glDeleteSamplers(2, samplers);
 }
 
+void PictureCopy::BindSmooth(GLuint unit, GLuint picture) const {
+    glBindTextureUnit(unit, picture);
+    glBindSampler(unit, samplers[true]);
+}
+
 void PictureCopy::Draw(GLuint program, GLuint picture, const Part& part, bool smooth) const {
     glUseProgram(program);
     glProgramUniform4fv(program, 0, 1, part.data());

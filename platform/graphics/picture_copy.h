@@ -22,6 +22,7 @@ public:
     // With a shader that makes something else of the "picture" at each "place".
     static GLuint MakeProgram(const char* pixels);
     void Draw(GLuint program, GLuint picture, const Part& part, bool smooth) const;
+    void BindSmooth(GLuint unit, GLuint picture) const; // for such a shader
 
 private:
     const GLuint plain;

@@ -340,6 +340,16 @@ void Renderer::Stretch(std::uint32_t& changes, const Surface& source, const RECT
               smooth);
 }
 
+void Renderer::DrawLit(std::uint32_t& changes, TextureStorage& picture, TextureStorage& light,
+                       TextureStorage& target) {
+    const TextureStorage::Size size = target.LevelSize(0);
+    const GLsizei fours = GLsizei(size.width / 4);
+    BecomePlain(changes);
+    glBindFramebuffer(GL_FRAMEBUFFER, framebuffers.Find(target.NameInFours()));
+    glViewport(0, 0, fours, GLsizei(size.height));
+    litCopy.Draw(copy, picture.NameInFours(), fours, light.NameToRead());
+}
+
 // For a draw that is not the caller's: no state counts, and the caller's next draw brings all of them back.
 void Renderer::BecomePlain(std::uint32_t& changes) {
     DeviceState plain;

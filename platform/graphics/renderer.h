@@ -3,6 +3,7 @@
 #include "platform/graphics/draw_list.h"
 #include "platform/graphics/framebuffers.h"
 #include "platform/graphics/gamma_ramp.h"
+#include "platform/graphics/lit_copy.h"
 #include "platform/graphics/picture_copy.h"
 #include "platform/graphics/pipeline.h"
 #include "platform/graphics/sampler_cache.h"
@@ -30,6 +31,10 @@ public:
                const D3DRECT* rects, DWORD flags, D3DCOLOR colour, float depth, DWORD stencil);
     void Stretch(std::uint32_t& changes, const Surface& source, const RECT& from, const Surface& target,
                  const RECT& to, bool smooth);
+
+    // All of them have a name in fours, but the light needs none.
+    void DrawLit(std::uint32_t& changes, TextureStorage& picture, TextureStorage& light,
+                 TextureStorage& target);
 
     // Software renderers begin only when they have to, see platform/draws.h. While one is busy with the last
     // picture, which this painter awaits, it is given no parts of the next: in one piece that is done sooner.
@@ -74,6 +79,7 @@ private:
     Pipeline pipeline;
     VertexInputs inputs;
     PictureCopy copy;
+    LitCopy litCopy;
     GammaRamp ramp;
     DrawRecorder recorder;
     const WindowPainter* painter = nullptr;

@@ -75,6 +75,7 @@ TextureStorage::~TextureStorage() {
     if (isAwaited)
         objects->ForgetFilled(*this);
     objects->DiscardMemory(twinMemory);
+    objects->DiscardTexture(fours);
     objects->DiscardTexture(twin);
     objects->DiscardTexture(name);
 }
@@ -199,9 +200,17 @@ GLuint TextureStorage::NameToRead() {
     return twin ? twin : own;
 }
 
+GLuint TextureStorage::NameInFours() {
+    if (!Name() || fours || kind != TextureKind::Plane || format.internalFormat != GL_RGBA8)
+        return fours;
+    return fours = objects->Twins().MakeInFours(twinMemory, GLsizei(levels[0].size.width),
+                                                GLsizei(levels[0].size.height));
+}
+
 void TextureStorage::Exchange(TextureStorage& target) {
     std::swap(name, target.name);
     std::swap(twin, target.twin);
+    std::swap(fours, target.fours);
     std::swap(twinMemory, target.twinMemory);
 }
 
@@ -333,6 +342,8 @@ HRESULT TextureStorage::ReadInto(unsigned face, unsigned index, TextureStorage& 
         return D3DERR_INVALIDCALL;
     LockGuard guard(*context);
     context->MakeCurrent();
+    if (fours)
+        glFinish(); // the driver doesn't know who still draws to it by that name
     const unsigned pitch = target.Pitch(targetLevel);
     glPixelStorei(GL_PACK_ROW_LENGTH, GLint(pitch / as.blockBytes));
     glGetTextureSubImage(Name(), GLint(index), 0, 0, GLint(face), GLsizei(size.width), GLsizei(size.height),

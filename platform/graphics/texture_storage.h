@@ -49,8 +49,9 @@ public:
 
     // The drawing thread. The name is made at the first call.
     GLuint Name();
-    GLuint NameToRead(); // for draws
-    void Bring();        // after it was filled, see GlObjects
+    GLuint NameToRead();  // for draws
+    void Bring();         // after it was filled, see GlObjects
+    GLuint NameInFours(); // see TwinTextures. 0 when there is none
     bool HasTwin() const { return twin != 0; }
     const TwinMemory& Twins() const { return twinMemory; }
     void Exchange(TextureStorage& target); // targets that are alike
@@ -91,7 +92,7 @@ private:
     std::atomic<bool> stale{false};
     std::atomic<bool> isDiscarded{false}; // what was on the card before
     std::atomic<bool> isAwaited{false};   // by the objects that are to be brought to the card
-    GLuint name = 0, twin = 0;            // see TwinTextures
+    GLuint name = 0, twin = 0, fours = 0; // see TwinTextures
     TwinMemory twinMemory;
 };
 

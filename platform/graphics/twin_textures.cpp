@@ -111,6 +111,19 @@ TwinMemory TwinTextures::Make(const Shape& shape, GLuint& drawn, GLuint& read) c
     return memory;
 }
 
+GLuint TwinTextures::MakeInFours(const TwinMemory& memory, GLsizei width, GLsizei height) const {
+    if (!memory.name || width % 4)
+        return 0;
+    ForgetErrors();
+    GLuint name = 0;
+    glCreateTextures(GL_TEXTURE_2D, 1, &name);
+    glTextureStorageMem2DEXT(name, 1, GL_RGBA32I, width / 4, height, memory.name, 0);
+    if (glGetError() == GL_NO_ERROR)
+        return name;
+    glDeleteTextures(1, &name);
+    return 0;
+}
+
 void TwinTextures::Free(const std::vector<TwinMemory>& memory) const {
     if (memory.empty())
         return;

@@ -29,6 +29,9 @@ public:
 
     // Makes both textures and gives their memory. None when they have to be made in the usual way.
     TwinMemory Make(const Shape& shape, GLuint& drawn, GLuint& read) const;
+    // The first level once more, as a texture with four of its pixels in each. 0 when there is none. Nobody
+    // waits for what is drawn to it, either: who reads the memory itself calls glFinish.
+    GLuint MakeInFours(const TwinMemory& memory, GLsizei width, GLsizei height) const;
     void Free(const std::vector<TwinMemory>& memory) const; // after their textures
 
     static std::size_t RowBytes(std::size_t width) { return (width * 4 + 63) / 64 * 64; } // 4 bytes a pixel

@@ -1,3 +1,4 @@
+#include "platform/draws.h"
 #include "tests/platform/canvas.h"
 
 // Where pixels lie: on whole coordinates, the top row first, for loaded and for drawn pictures alike.
@@ -166,6 +167,31 @@ TEST(GraphicsPixels, ClearsAreSeenByWhoeverComesNext) {
         EXPECT_EQ(canvas.Read(second.Get()).front(), reads ? red : blue);
         EXPECT_EQ(canvas.Read(first.Get()).back(), red);
     }
+}
+
+// The light is on the right.
+TEST(GraphicsPixels, LightLiesOverAPicture) {
+    const Canvas canvas;
+    const auto picture = canvas.TargetTexture(Canvas::size), light = canvas.TargetTexture(Canvas::size);
+    const D3DCOLOR colours[] = {0xFF000000, 0xFFFF8000, 0xFF102030, 0xFFFFFFFF},
+                   lit[] = {0x804020, 0xFFA020, 0x88584A, 0xFFFFFF};
+    IDirect3DSurface9* back = nullptr;
+    canvas->GetRenderTarget(0, &back);
+    canvas->SetRenderTarget(0, Canvas::SurfaceOf(light).Get());
+    const D3DRECT right{8, 0, 16, 16};
+    canvas->Clear(0, nullptr, D3DCLEAR_TARGET, 0, 1, 0);
+    canvas->Clear(1, &right, D3DCLEAR_TARGET, 0xFF804020, 1, 0);
+    canvas->SetRenderTarget(0, Canvas::SurfaceOf(picture).Get());
+    for (LONG x = 0; x < 16; ++x) {
+        const D3DRECT column{x, 0, x + 1, 16};
+        canvas->Clear(1, &column, D3DCLEAR_TARGET, colours[x % 4], 1, 0);
+    }
+    canvas->SetRenderTarget(0, back);
+    back->Release();
+    if (!DrawLit(*canvas.Get(), *picture.Get(), *light.Get()))
+        GTEST_SKIP() << "this renderer doesn't do it";
+    for (UINT x = 0; x < 16; ++x)
+        EXPECT_TRUE(IsNearly(canvas.At(x, 15), x < 8 ? colours[x % 4] & 0xFFFFFF : lit[x % 4])) << x;
 }
 
 TEST(GraphicsPixels, TrianglesAndPointsFaceTheRightWay) {
