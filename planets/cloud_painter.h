@@ -23,31 +23,23 @@ public:
                const std::atomic<bool>& stop) const override;
 
 private:
-    // Slopes to the east and to the north, and heights, round their middle.
-    struct Shape {
-        float east = 0, north = 0, height = 0;
-
-        Shape& Add(const Shape& other, float part) {
-            east += other.east * part;
-            north += other.north * part;
-            height += other.height * part;
-            return *this;
-        }
-    };
+    using Four [[gnu::vector_size(16)]] = float; // the processor takes them at once
+    enum { East, North, Height };                // of clouds: slopes, and heights round their middle
+    enum { Base, Finest, Narrow };               // see Point
     // A picture that goes on at its edges, with its smaller copies.
     class Layer {
     public:
         explicit Layer(const std::string& path);
         // What is finer than a part of a repeat is left out: by its binary logarithm.
-        Shape Sample(double u, double v, float finest) const;
+        Four Sample(double u, double v, float finest) const;
 
     private:
         struct Level {
             int width, height;
-            std::vector<Shape> points;
+            std::vector<Four> points;
 
             Level Halved() const;
-            Shape Sample(double u, double v) const;
+            Four Sample(double u, double v) const;
         };
         std::vector<Level> levels;
         float size = 0; // binary logarithm of its width
@@ -60,13 +52,16 @@ private:
     };
     // What changes so slowly that it is found for some pixels only.
     struct Point {
-        N5mVector up;
-        double u, v;  // on the picture of where they are
-        float base;   // what that has there
-        float finest; // binary logarithm of the smallest part of half the globe that a pixel shows
+        double u, v; // on the picture of where they are
+        // What that has there, the binary logarithm of the smallest part of half the globe that a pixel
+        // shows, and the square of how wide the globe is there.
+        Four what;
+        Four sun;                  // to the east, to the north and up
+        std::array<Four, 2> large; // the first layers
     };
-    Point Survey(const Square::Spot& spot) const;
-    Point Mix(const Point& from, const Point& to, double part) const;
+    Point Survey(const Square::Spot& spot, const Look& look) const;
+    Point Mix(const Point& from, const Point& to, float part) const;
+    Four SampleLayer(std::size_t i, const Point& point, const Look& look) const;
     std::uint32_t PaintPixel(const Point& point, const Look& look) const;
 
     const CloudySphere& sphere;

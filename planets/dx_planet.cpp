@@ -130,7 +130,7 @@ void DxPlanet::DrawBody(const BodyView& view) {
             return planes.GetPart(turned) *
                    static_cast<float>(std::clamp((height - from) / (full - from), 0.0, 1.0));
         };
-        const float planesPart = fromAbove(58, 62), coastsPart = fromAbove(14, 22);
+        const float planesPart = fromAbove(PlanetPlanes::GroundTakesOver, 62), coastsPart = fromAbove(14, 22);
         if (planesPart == 1)
             return landscape.DrawPlanes(turned, planes, 1, 1);
         if (view.showsShadows)

@@ -32,6 +32,7 @@ private:
         float around = 0, v = 0;    // on the map
     };
     struct Strip;
+    struct Sketch;
     double GetFinest(const Square::Spot& spot) const; // metres
     Point Survey(const Square::Spot& spot) const;
     float FindHeight(const Strip& strip, int x, int y) const;

@@ -50,7 +50,7 @@ PlanetPlanes::Subject PlanetPlanes::Ground(const std::string& folder, const Grou
     constexpr double usable = 0.0005; // else nothing far away would be seen
     return {[=, &map] { return std::make_unique<PlanetPainter>(folder, map, radius); },
             [=, &map] { return DescribePainted(folder, map, radius); }, 0.75,
-            std::max(std::sin(angle / 2) / finest, usable)};
+            std::max(std::sin(angle / 2) / finest, usable), GroundTakesOver};
 }
 
 PlanetPlanes::PlanetPlanes(Subject subject, double radius, int size)
@@ -71,7 +71,7 @@ void PlanetPlanes::Release() {
     fresh = 1;
     arrived = 0;
     heightBefore = 0;
-    lower = 1;
+    rise = 0;
     if (!IsBusy())
         EndJob();
 }
@@ -111,16 +111,24 @@ bool PlanetPlanes::MakePictures() {
 // ---- What is wanted
 
 double PlanetPlanes::GetWantedHeight(const BodyView& view) const {
+    constexpr double ahead = 2; // seconds
+    const double lower = 1 + std::min(rise, 0.0) * ahead;
     return std::max(subject.wanted * lower * GetHeight(view) / radius, subject.lowest);
+}
+
+// A whole picture takes longer than one of coasts: whoever rises finds it there.
+bool PlanetPlanes::ShowsCoastsOnly(const BodyView& view) const {
+    constexpr double ahead = 4; // seconds
+    return GetHeight(view) * (1 + std::max(rise, 0.0) * ahead) < subject.coastsBelow;
 }
 
 // Whoever comes down fast is lower by the time that a picture is painted, and until the next one is.
 void PlanetPlanes::LookAhead(const BodyView& view, float time) {
-    constexpr double ahead = 2, steady = 0.3, lowest = 0.67; // seconds; of the height
+    constexpr double steady = 0.3, fastestDown = -0.165, fastestUp = 1; // seconds; parts of the height
     const double height = GetHeight(view), before = std::exchange(heightBefore, height);
     if (before > 0 && time > 0) {
-        const double next = std::clamp(1 - (before - height) / height * ahead / time, lowest, 1.0);
-        lower = std::lerp(lower, next, std::min(time / steady, 1.0));
+        const double next = std::clamp((height - before) / height / time, fastestDown, fastestUp);
+        rise = std::lerp(rise, next, std::min(time / steady, 1.0));
     }
 }
 
@@ -134,6 +142,7 @@ SquarePainter::Square PlanetPlanes::FindWanted(const BodyView& view) const {
     square.height =
         std::pow(HeightLattice, std::round(std::log(GetWantedHeight(view)) / std::log(HeightLattice)));
     square.size = size;
+    square.coastsOnly = ShowsCoastsOnly(view);
     square.towardsSun = OnLattice(Widen(view.towardsSun), SunLattice).ToFloat();
     auto& [up, right, ahead] = square.frame;
     up = OnLattice(view.camera * (1 / view.camera.Length()), MiddleLattice * GetReach(square));
@@ -147,7 +156,8 @@ SquarePainter::Square PlanetPlanes::FindWanted(const BodyView& view) const {
 bool PlanetPlanes::Suits(const SquarePainter::Square& square, const BodyView& view) const {
     const double risen = GetWantedHeight(view) / square.height;
     return (view.camera * (1 / view.camera.Length()) - square.frame.up).Length() < Moved * GetReach(square) &&
-           risen < Rose && risen > 1 / Rose && (square.towardsSun - view.towardsSun).Length() < SunMoved;
+           risen < Rose && risen > 1 / Rose && (!square.coastsOnly || ShowsCoastsOnly(view)) &&
+           (square.towardsSun - view.towardsSun).Length() < SunMoved;
 }
 
 // It shows half the globe: all that is seen must lie there.
@@ -221,6 +231,8 @@ void PlanetPlanes::Follow(const BodyView& view, float time) {
     if (IsPainted())
         arrived = std::min(arrived + time / change, 1.0);
     fresh = std::min(fresh + time / change, 1.0);
+    if (worker && IsBusy() && !job->square.coastsOnly && ShowsCoastsOnly(view)) // these are painted sooner
+        stop = true;
     if (worker && stop && !IsBusy())
         EndJob();
     if (worker && !stop) {

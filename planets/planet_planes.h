@@ -42,7 +42,10 @@ public:
         // pixels than the screen at the horizon, and fewer below; and the least, below which it gets no
         // finer.
         double wanted, lowest;
+        // Kilometres of height: whoever is lower sees nothing of it but coasts. It may have none.
+        double coastsBelow = 0;
     };
+    static constexpr double GroundTakesOver = 58; // kilometres, see planets/landscape.h
     static Subject Ground(const std::string& folder, const GroundMap& map, double radius);
 
     // The radius in kilometres; the size in pixels, of which the picture has twice as many along each side.
@@ -96,6 +99,7 @@ private:
     double GetHeight(const BodyView& view) const { return view.camera.Length() - radius; }
     bool IsFar(const BodyView& view) const;
     double GetWantedHeight(const BodyView& view) const; // of a square
+    bool ShowsCoastsOnly(const BodyView& view) const;
     void LookAhead(const BodyView& view, float time);
     double GetReach(const SquarePainter::Square& square) const;
     SquarePainter::Square FindWanted(const BodyView& view) const;
@@ -115,9 +119,9 @@ private:
     std::unique_ptr<const SquarePainter> painter;
     std::array<Picture, 2> pictures;
     std::size_t shown = 0;
-    double fresh = 1, arrived = 0;      // how much is seen of the shown one, and of both, as time goes by
-    double heightBefore = 0, lower = 1; // in the last frame; what will be left of it soon
-    std::unique_ptr<Job> job;           // paints the other one
+    double fresh = 1, arrived = 0;     // how much is seen of the shown one, and of both, as time goes by
+    double heightBefore = 0, rise = 0; // in the last frame; what will be added in a second, as a part of it
+    std::unique_ptr<Job> job;          // paints the other one
     std::atomic<bool> stop{false};
     std::unique_ptr<Thread> worker; // while there is a job
 };

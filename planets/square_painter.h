@@ -21,6 +21,7 @@ public:
         double height = 1;
         int size = 0; // pixels, a multiple of StripHeight
         N5mVector towardsSun;
+        bool coastsOnly = false; // what lies farther from them may be blurred
         bool operator==(const Square&) const = default;
 
         struct Spot {

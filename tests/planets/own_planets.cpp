@@ -242,7 +242,7 @@ TEST_F(OwnPlanet, HasTheSameGroundFromNearByAndFromAbove) {
         const GroundMap map(folder, TernaRadius * 1000);
         Landscape landscape(Landscape::Earth, folder, map, TernaRadius);
         PlanetPlanes planes(PlanetPlanes::Ground(folder, map, TernaRadius), TernaRadius, 256);
-        const TVector<double> place = SphericalToDirection({isWinter ? 0.8 : 1.4, 0.7}) * (TernaRadius + 40);
+        const TVector<double> place = SphericalToDirection({isWinter ? 0.8 : 1.4, 0.7}) * (TernaRadius + 59);
         landscape.Follow(place, 100);
         std::uint32_t seen[2]{};
         for (const bool isPainted : {false, true}) {

@@ -115,6 +115,75 @@ TEST_F(Painted, SquaresAreForgottenWhenTheirPlanetChanges) {
     }
 }
 
+// Below the height from which the ground is drawn itself nothing else is seen of them.
+TEST_F(Painted, SquaresOfCoastsHaveTheSameCoasts) {
+    const PlanetGround ground(Terna, TernaRadius * 1000);
+    const PlanetPainter painter(Terna, ground.GetMap(), TernaRadius);
+    constexpr int size = 512;
+    PlanetPainter::Square square;
+    square.frame = {{0, 0, 1}, {1, 0, 0}, {0, 1, 0}};
+    square.height = 0.05;
+    square.size = size;
+    square.towardsSun = {0, 0, 1};
+    const auto paint = [&](bool coastsOnly) {
+        square.coastsOnly = coastsOnly;
+        std::vector<std::uint32_t> pixels(size * size);
+        std::atomic<int> strip{0};
+        painter.Paint(square, pixels, strip, std::atomic<bool>(false));
+        return pixels;
+    };
+    const std::vector<std::uint32_t> whole = paint(false), coasts = paint(true);
+    int others = 0, onCoasts = 0, blurred = 0;
+    for (int y = 0; y < size; ++y)
+        for (int x = 0; x < size; ++x) {
+            if (std::hypot(x - size / 2, y - size / 2) > 0.45 * size) // behind the horizon
+                continue;
+            const auto i = static_cast<std::size_t>(y * size + x);
+            others += whole[i] >> 24 != coasts[i] >> 24;
+            if (const std::uint32_t water = whole[i] >> 24; water > 0 && water < 255) {
+                ++onCoasts;
+                blurred += whole[i] != coasts[i];
+            }
+        }
+    EXPECT_GT(onCoasts, 500);
+    EXPECT_EQ(blurred, 0);
+    EXPECT_EQ(others, 0);
+}
+
+TEST_F(Painted, WhoeverRisesFindsAWholeSquareWhereTheGroundGivesWay) {
+    struct Blank : SquarePainter {
+        explicit Blank(std::atomic<bool>& isWhole)
+            : isWhole(isWhole) {}
+        void Paint(const Square& square, std::span<std::uint32_t>, std::atomic<int>& nextStrip,
+                   const std::atomic<bool>&) const override {
+            isWhole = !square.coastsOnly;
+            nextStrip = square.size / StripHeight + 1;
+        }
+        std::atomic<bool>& isWhole;
+    };
+    std::atomic<bool> isWhole{true};
+    PlanetPlanes planes({[&] { return std::make_unique<Blank>(isWhole); }, {}, 1, 0, 58}, TernaRadius, 32);
+    BodyView view;
+    view.towardsSun = {0, 0, 1};
+    const auto fly = [&](double from, double to, double speed) { // kilometres, and in a second
+        constexpr double time = 0.05;
+        const int frames = static_cast<int>(std::abs(to - from) / speed / time);
+        for (int i = 0; i <= frames; ++i) {
+            view.camera = {0, 0, TernaRadius + std::lerp(from, to, double(i) / frames)};
+            planes.Follow(view, time);
+            std::this_thread::sleep_for(std::chrono::milliseconds(3)); // somebody else paints
+        }
+    };
+    fly(80, 45, 5);
+    EXPECT_FALSE(isWhole);
+    fly(45, 50, 5);
+    EXPECT_TRUE(isWhole);
+    fly(50, 20, 5);
+    EXPECT_FALSE(isWhole);
+    fly(20, 45, 5);
+    EXPECT_TRUE(isWhole);
+}
+
 // Else they would be too coarse for it when they are done.
 TEST_F(Painted, SquaresAreForWhereAFallingShipWillBe) {
     struct Blank : SquarePainter {
