@@ -21,9 +21,19 @@ GlobalTextureSettings GlobalTextureSettings::Read(const std::string& file) {
     return settings;
 }
 
+static std::string GetGlobalTexturePath(const std::string& folder) {
+    const std::string path = ReadPlanetText(folder, "GlobalTex");
+    return path.empty() ? folder + "GlobalTex.tga" : path;
+}
+
+std::string FindGlobalTexture(const std::string& folder) {
+    const std::string path = GetGlobalTexturePath(folder);
+    return FileExists(path) ? path : "";
+}
+
 void PrepareGlobalTexture(const GlobalTextureSettings& settings, const std::string& folder,
                           const GroundMap& map, double radius) {
-    const std::string path = ReadPlanetText(folder, "GlobalTex");
+    const std::string path = GetGlobalTexturePath(folder);
     const auto isWanted = [&] {
         TextureImage image;
         switch (settings.mode) {
@@ -35,7 +45,7 @@ void PrepareGlobalTexture(const GlobalTextureSettings& settings, const std::stri
             return !FileExists(path);
         }
     };
-    if (path.empty() || !isWanted())
+    if (!isWanted())
         return;
     std::vector<std::uint32_t> pixels = PlanetPainter(folder, map, radius).PaintGlobe(settings.size);
     for (auto south = pixels.begin(), north = pixels.end(); north - south > settings.size;
@@ -68,7 +78,7 @@ static bool ShowsOtherLand(const std::string& path, const GroundMap& map) {
 
 TextureHolder LoadGlobalTexture(const std::string& folder, const GroundMap& map, double radius) {
     if (TextureHolder picture = LoadPlanetTexture(folder, "GlobalTex");
-        picture && !ShowsOtherLand(ReadPlanetText(folder, "GlobalTex"), map))
+        picture && !ShowsOtherLand(FindGlobalTexture(folder), map))
         return picture;
     constexpr int size = 256;
     const std::vector<std::uint32_t> pixels = PlanetPainter(folder, map, radius).PaintGlobe(size);

@@ -18,9 +18,13 @@ struct GlobalTextureSettings {
     static GlobalTextureSettings Read(const std::string& file);
 };
 
-// Paints the picture that the planet's folder names as "GlobalTex", half the globe with the north at its
-// lower edge, from the layers of its ground, and writes it over the file, when the settings want it or there
-// is no such file. Whoever loads it finds it ready. The radius in kilometres.
+// The file that the planet's settings name as "GlobalTex"; where they name none, that of this name in the
+// planet's folder. Empty while there is none.
+std::string FindGlobalTexture(const std::string& folder);
+
+// Paints that picture, half the globe with the north at its lower edge, from the layers of its ground, and
+// writes it over the file, when the settings want it or there is no such file. Whoever loads it finds it
+// ready. The radius in kilometres.
 void PrepareGlobalTexture(const GlobalTextureSettings& settings, const std::string& folder,
                           const GroundMap& map, double radius);
 

@@ -5,6 +5,7 @@
 #include "engine/core/spherical.h"
 #include "engine/render/state_scope.h"
 #include "engine/render/texture_loading.h"
+#include "planets/global_texture.h"
 #include "planets/planet_planes.h"
 #include "platform/files.h"
 
@@ -110,10 +111,11 @@ void Refine(TextureImage& image) {
 } // namespace
 
 TextureHolder LoadPlanetTexture(const std::string& folder, const char* key, bool withLevels) {
-    const std::string path = ReadPlanetText(folder, key);
+    const bool isGlobal = std::string_view(key) == "GlobalTex";
+    const std::string path = isGlobal ? FindGlobalTexture(folder) : ReadPlanetText(folder, key);
     if (std::string_view(key).starts_with("RingsTex") && !path.empty())
         return LoadRingTexture(path, withLevels);
-    const std::uint32_t flipFlags = std::string_view(key) == "GlobalTex" ? GlobalTextureFlip : 0;
+    const std::uint32_t flipFlags = isGlobal ? GlobalTextureFlip : 0;
     return TextureHolder(
         path.empty() ? nullptr : LoadTextureFileEx(path.c_str(), flipFlags, ImageARGB32, withLevels ? 0 : 1));
 }

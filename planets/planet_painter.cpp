@@ -2,6 +2,7 @@
 
 #include "engine/core/ini_cache.h"
 #include "engine/core/spherical.h"
+#include "planets/global_texture.h"
 #include "planets/globe.h"
 #include "planets/land_shader.h"
 #include "planets/terrain_materials.h"
@@ -44,6 +45,13 @@ std::uint32_t Pack(const N5mVector& colour, float alpha) {
     return byte(alpha) << 24 | byte(colour.x) << 16 | byte(colour.y) << 8 | byte(colour.z);
 }
 
+// "psh\\geo.psh" unpacks it. It is steep at the coast: the fine texture, which moves that, would flood low
+// land.
+float PackHeight(float height) { // a part of the amplitude
+    constexpr float least = 0.01f;
+    return 0.5f + (height > 0 ? std::max(std::sqrt(2 * height + 0.0025f) - 0.05f, least) : 5 * height);
+}
+
 // In metres a metre.
 float FindHillSlopes(const GroundMap& map) {
     const GroundMap::Picture& relief = map.GetRelief();
@@ -76,7 +84,7 @@ N5mVector RootOfHalf(const N5mVector& colour) {
 PlanetPainter::PlanetPainter(const std::string& folder, const GroundMap& map, double radius)
     : map(map)
     , radius(radius)
-    , globe(ReadPlanetText(folder, "GlobalTex"), GlobalTextureFlip)
+    , globe(FindGlobalTexture(folder), GlobalTextureFlip)
     , poles{SurfacePicture(ReadPlanetText(folder, "PoleTex0")),
             SurfacePicture(ReadPlanetText(folder, "PoleTex1"))}
     , layers{{LoadLayer(folder, 0), LoadLayer(folder, 1)},
@@ -499,7 +507,6 @@ std::uint32_t PlanetPainter::PaintPixel(const Strip& strip, int x, int y) const 
 
 std::vector<std::uint32_t> PlanetPainter::PaintGlobe(int size) const {
     constexpr double pi = std::numbers::pi;
-    constexpr float highest = 3000; // metres
     const double pixel = pi * radius / size;
     // Woods and winter have no sharp edges from space.
     const auto soften = [](int coarse, const auto& valueAt) {
@@ -538,8 +545,7 @@ std::vector<std::uint32_t> PlanetPainter::PaintGlobe(int size) const {
             colour = Mix(colour, layer(layers.mountains[0], {0.34f, 0.29f, 0.25f}), Ramp(4000, 8000, inland));
             colour = Mix(colour, SnowColour, 0.4f * snowy);
             colour = Mix(colour, layer(layers.mountains[1], SnowColour), Ramp(0.86f, 0.95f, cold));
-            const float land = std::clamp(height / highest, -1.0f, 1.0f) / 2;
-            pixels.push_back(Pack(colour, 0.5f + (height > 0 ? std::max(land, 0.01f) : land)));
+            pixels.push_back(Pack(colour, PackHeight(height / static_cast<float>(map.GetAmplitude()))));
         }
     return pixels;
 }

@@ -120,6 +120,18 @@ TEST_F(OwnPlanet, HasNoTreesOnItsRoads) {
     EXPECT_TRUE(hasTrees(0.006));
 }
 
+// It is painted. The grain, which moves coasts, doesn't flood low land.
+TEST_F(OwnPlanet, NeedsNoPictureOfItsGlobe) {
+    Paint("GlobalInfoMap.tga", 0xFF669200); // low land
+    WriteKey("NoiseTex", Paint("noise.tga", 0xFF404040));
+    const GroundMap map(folder, TernaRadius * 1000);
+    PrepareGlobalTexture({}, folder, map, TernaRadius);
+    const auto globe = MakeLandGlobe(folder, TernaRadius, LoadPlanetTexture(folder, "GlobalTex"));
+    Draw({0, 0, -1.3 * TernaRadius}, [&](const BodyView& view) { globe->Draw(view); });
+    const std::uint32_t middle = Save("no_picture.png").At(Width / 2, Height / 2);
+    EXPECT_GT(middle >> 8 & 255, middle & 255) << std::hex << middle;
+}
+
 // Colours that are all equally light lie on no line from dark to light.
 TEST_F(OwnPlanet, KeepsTheColoursOfItsGround) {
     Paint("GlobalInfoMap.tga", 0xFFFFFFFF);
