@@ -211,7 +211,7 @@ void CloudLayer::Draw(const BodyView& view) {
     LayCorners(view, origin);
     if (count == 0)
         return;
-    SetLandConstants(view, {origin, radius, 1, 1, 1});
+    SetLandConstants(view, {origin, radius, 1, 1});
     const float part =
         static_cast<float>(std::clamp((HighestCamera - height) / (HighestCamera - SeenFully), 0.0, 1.0));
     const float look[4] = {part, 0, 0, 0};

@@ -441,7 +441,7 @@ void Clouds::DrawSheet(const BodyView& view, float planesPart) const {
     const double depth = airDepth * std::min(6 * thinning / std::max(height, 1.0), 1.0);
     BodyView seen = view;
     seen.camera = view.camera * (1 / lifted);
-    SetLandConstants(seen, {up * radius, radius, 1, 1, 0, ToFloat(depth)});
+    SetLandConstants(seen, {up * radius, radius, 1, 0, ToFloat(depth)});
     StateScope states;
     states.SetDepth(StateScope::DepthTested);
     states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA);

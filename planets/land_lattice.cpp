@@ -1,5 +1,6 @@
 #include "planets/land_lattice.h"
 
+#include "planets/globe_colours.h"
 #include "planets/land_shader.h"
 
 #include <algorithm>
@@ -78,6 +79,8 @@ void LandLattice::Find(Sample& sample, double x, double y) const {
         sample.green = static_cast<float>(map.CoverAt(sample.onMap));
         sample.winter = static_cast<float>(map.WinterAt(sample.onMap));
     }
+    if (kind.colours)
+        sample.colour = kind.colours->At(sample.onMap);
 }
 
 // Only a sea covers what is lower.
@@ -267,6 +270,7 @@ std::vector<LandVertex> LandLattice::MakeVertices(const Grid& grid, const Shape&
                                 static_cast<float>((low + y) * grid.cell + pattern.y),
                                 shape.GetShadedHeight(x, y)});
             LandVertex& vertex = vertices.back();
+            vertex.colour = sample.colour;
             const GroundMap::Place place = OnRelief({u, on.v, on.around});
             vertex.reliefU = static_cast<float>(place.u - start.u);
             vertex.reliefV = static_cast<float>(place.v - start.v);

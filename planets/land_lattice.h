@@ -10,6 +10,7 @@
 #include <span>
 #include <vector>
 
+class GlobeColours;
 struct LandVertex;
 
 // The shape of a planet's ground round a camera: grids, each twice as coarse as the one inside it, up to the
@@ -22,6 +23,7 @@ public:
         bool hasSea;          // which covers what is lower
         bool hasRelief;       // hills are lit by a picture (planets/terrain_materials.h)
         double patternLength; // after which all that is repeated on the ground begins anew
+        const GlobeColours* colours = nullptr;
     };
     // What lies on the ground goes on where it lay on the lattice before.
     LandLattice(const Kind& kind, const GroundMap& map, double radius, const TVector<double>& touches,
@@ -46,6 +48,7 @@ public:
         GroundMap::Place onMap;
         std::optional<GroundMap::Surface> ground, coarse; // in this grid, and in the next one
         float green = 0, winter = 0;
+        std::uint32_t colour = 0;
     };
     struct Corner {
         int left = 0, low = 0;

@@ -37,7 +37,7 @@ std::string ChooseLines(const std::string& text, const Words& chosen) {
     return kept;
 }
 
-constexpr const char* RingWords[] = {"near", "far", "high"};
+constexpr const char* RingWords[] = {"near low", "far low", "high"};
 constexpr const char* SeasonWords[] = {"summer", "winter"};
 constexpr const char* CoverWords[] = {"land", "land sea shore", "sea open"};
 

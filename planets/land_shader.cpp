@@ -13,8 +13,9 @@ const D3DVERTEXELEMENT9 LandVertexLayout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DD
                                               {0, 40, D3DDECLTYPE_FLOAT1, 0, D3DDECLUSAGE_TEXCOORD, 1},
                                               {0, 44, D3DDECLTYPE_FLOAT4, 0, D3DDECLUSAGE_TEXCOORD, 2},
                                               {0, 60, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSAGE_TEXCOORD, 3},
+                                              {0, 72, D3DDECLTYPE_D3DCOLOR, 0, D3DDECLUSAGE_COLOR, 0},
                                               D3DDECL_END()};
-static_assert(sizeof(LandVertex) == 72);
+static_assert(sizeof(LandVertex) == 76);
 
 float GetIceLight(float sunHeight) {
     constexpr float least = 0.42f;
@@ -48,7 +49,7 @@ void SetLandConstants(const BodyView& view, const LandShading& shading) {
         {eye.x, eye.y, eye.z, f(std::exp(-height / thinning))},
         {sun.x, sun.y, sun.z, up.DotWith(sun)},
         {f(-log2e / thinning), f(-shading.airDepth * log2e / thinning / 6), f(1 / shading.radius), 0.5f},
-        {shading.repeats, 1 / shading.tileLength, shading.lowered, shading.slopes},
+        {0, 1 / shading.tileLength, shading.lowered, shading.slopes},
         {up.x, up.y, up.z, shading.level}};
     DevSetVertexShaderConstants(4, constants[0], 5);
     const HazeView& haze = view.haze;

@@ -17,16 +17,16 @@ struct LandVertex {
     // Only of ground that has a relief (planets/terrain_materials.h).
     float rough = 0; // how much of it there is
     float green = 0;
-    float winter = 0;    // -1 in summer, 1 in winter
-    float unslanted = 0; // how much of the slopes is the relief's affair, and not the normal's
-    float leaning = 0;   // how far east on the relief a metre to the north leads
+    float winter = 0;         // -1 in summer, 1 in winter
+    float unslanted = 0;      // how much of the slopes is the relief's affair, and not the normal's
+    float leaning = 0;        // how far east on the relief a metre to the north leads
+    std::uint32_t colour = 0; // of the land from space
 };
 extern const D3DVERTEXELEMENT9 LandVertexLayout[];
 
 struct LandShading {
     TVector<double> origin; // of the positions, metres from the planet's centre
     double radius;          // metres
-    float repeats;          // of the second picture on the map
     float tileLength;       // of the third one, metres
     float slopes;           // how much they are shaded, 0 to 1
     float airDepth = 0;     // of all the air, straight up

@@ -102,13 +102,14 @@ Landscape::Landscape(Kind kind, const std::string& folder, const GroundMap& map,
                               : LoadPlanetTexture(folder, picture.key, picture.goesOn);
     if (kind == Earth) {
         textures[AirStage] = LoadAirTexture(folder, "AtmTex0", air);
-        constexpr std::uint32_t missing[AirStage] = {0xFF4D4D40, 0x80808080, 0x80808080};
+        constexpr std::uint32_t missing[AirStage] = {GlobeColours::Missing, 0x80808080, 0x80808080};
         for (std::size_t i = 0; i < AirStage; ++i)
             if (!textures[i])
                 textures[i] = MakePlainTexture(missing[i]);
         glint = ReadWaterGlint(folder);
         seaColour = SeaColours(folder).deep;
         waveColour = WaterSurface::ReadMeanColour(folder);
+        colours.emplace(folder);
         materials.emplace(folder, map);
         rings.emplace(*materials);
         if (const std::string detail = folder + "ring.dds"; FileExists(detail.c_str()))
@@ -137,8 +138,9 @@ void Landscape::Follow(const TVector<double>& camera, int budget) {
     TVector<double>::GetNormalized(towards, camera);
     const double height = camera.Length() * 1000 - radius;
     const auto lay = [&](const LandLattice* before) {
-        return std::make_unique<LandLattice>(LandLattice::Kind{kind != Gas, kind == Earth, patternLength},
-                                             map, radius, towards, before);
+        return std::make_unique<LandLattice>(
+            LandLattice::Kind{kind != Gas, kind == Earth, patternLength, colours ? &*colours : nullptr}, map,
+            radius, towards, before);
     };
     if (!lattice || lattice->GetDistance(towards) > 3 * FarthestTouch) {
         lattice = lay(nullptr);
@@ -156,7 +158,6 @@ void Landscape::Follow(const TVector<double>& camera, int budget) {
 }
 
 LandShading Landscape::GetShading(const BodyView& view) const {
-    constexpr float repeats = 32;
     const double height = view.camera.Length() * 1000 - radius;
     // From space nobody sees the slopes of a planet. Those of an earth are there when its planes give way.
     const double slopes = kind == Earth ? std::clamp((72000 - height) / 10000, 0.0, 1.0)
@@ -168,7 +169,6 @@ LandShading Landscape::GetShading(const BodyView& view) const {
                                           : 0;
     return {lattice->GetOrigin(),
             radius,
-            repeats,
             materials ? materials->GetTileLength() : static_cast<float>(tileLength),
             static_cast<float>(slopes),
             static_cast<float>(airDepth),
@@ -450,7 +450,7 @@ void Landscape::DrawMap(const BodyView& view) const {
     if (!mapShaders || !lattice)
         return;
     constexpr float lines = 1800; // from pole to pole
-    SetLandConstants(view, {lattice->GetOrigin(), radius, 1, 1, 1, 0});
+    SetLandConstants(view, {lattice->GetOrigin(), radius, 1, 1, 0});
     constexpr float trueHeights[4] = {};
     DevSetVertexShaderConstants(12, trueHeights, 1);
     const float look[4] = {view.mapLight, HeightColourScale / static_cast<float>(amplitude), lines, 0};

@@ -5,6 +5,7 @@
 #include "engine/render/texture_holder.h"
 #include "planets/body_view.h"
 #include "planets/detail_shaders.h"
+#include "planets/globe_colours.h"
 #include "planets/land_lattice.h"
 #include "planets/land_rings.h"
 #include "planets/land_shader.h"
@@ -104,7 +105,8 @@ private:
     TextureHolder heightColours;
     std::vector<TextureHolder> areaPictures; // one for each special area
     std::array<TextureHolder, 4> textures;
-    std::optional<TerrainMaterialSet> materials; // of an earth
+    std::optional<GlobeColours> colours; // of an earth, as all that follows
+    std::optional<TerrainMaterialSet> materials;
     std::optional<LandRings> rings;
     std::vector<D3DXVECTOR4> constants;
     float glint = 0;                 // of the sun on water

@@ -1,15 +1,14 @@
 ; Ground from near by. Metres, in the planet's axes.
 ; c0-c3: from the camera into the picture   c4: the camera, and the air's density there   c5: towards the sun, and its height
 ; c6: how the density falls with the height, the air's depth, 1 / radius, a half
-; c7: repeats of the bumps on the map and of the ground in a metre, how much lower hills are drawn, and how much slopes
-; are shaded   c8: up
+; c7: repeats of the ground in a metre (y), how much lower hills are drawn, and how much slopes are shaded   c8: up
 ; c9: the haze: how dense it is, how it falls with the height, the camera's height in it, and where it begins
 ; c10, c11: its colour, and what it has more of towards the sun; the air's depth, and how much it is that of the globe
 ; c12: how the layers lie far away, turned against those near by; in y how much higher than usual snow begins   c13, c14: repeats of the relief, coarse and fine
 ; c15, c16: where a place lies on the new picture from above   c17, c18: on the one before
 ; c19: how dark the haze gets where the sun is lower than at the camera
 ; v4: on the relief, how rough it is there, and how green   v5: how wintry, how much of its slopes the relief has, and how
-; far east on that a way north leads
+; far east on that a way north leads   v6: the land's colour from space
 vs_1_1
 dcl_position v0
 dcl_normal v1
@@ -17,6 +16,7 @@ dcl_texcoord0 v2
 dcl_texcoord1 v3
 dcl_texcoord2 v4
 dcl_texcoord3 v5
+dcl_color0 v6
 def c20, 0, 1, 4, 0.01
 def c21, 0.15, 0.037, 0.984, 0.992
 def c22, 2.2, 0.45, 0.25, 3.674
@@ -36,7 +36,7 @@ sub r8.xyz, r8, c4
 mov r8.w, c20.y
 m4x4 oPos, r8, c0
 mov oT0.xy, v2
-mul oT1.xy, v2, c7.x
+mov oT1.xy, v6
 mov oT1.z, v4.z
 mov oT1.w, v5.z
 mul oT2.xy, v2.zwzw, c7.y
@@ -50,6 +50,7 @@ mad r9.x, r9.y, c22.x, c22.y
 max r9.x, r9.x, c22.z
 min r9.x, r9.x, c20.y
 mov oD1, r9.x
+mov oD1.z, v6.z
 mul r9.x, r9.x, c7.w
 ; the normal, and how high it is
 sub r0.xyz, r7, v1
