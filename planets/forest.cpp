@@ -120,9 +120,14 @@ void Forest::SetClearings(const std::vector<Clearing>& list) {
             grove = Plant(cell);
 }
 
+void Forest::Clear() {
+    groves.clear();
+    below.reset();
+}
+
 void Forest::SetPart(double share) {
     if (std::exchange(part, share) != share)
-        groves.clear();
+        Clear();
 }
 
 bool Forest::HasTreeAt(const Clearing& place) const {
@@ -143,7 +148,7 @@ std::size_t Forest::GetTreeCount() const {
 void Forest::Follow(const TVector<double>& camera, int budget) {
     const double above = camera.Length() * 1000 - radius - map.HeightAt(GroundMap::PlaceOf(camera));
     if (file.types.empty() || above > HighestOverTrees) {
-        groves.clear();
+        Clear();
         return;
     }
     const TVector<double> foot = camera * (radius / camera.Length());
@@ -152,11 +157,16 @@ void Forest::Follow(const TVector<double>& camera, int budget) {
     std::erase_if(groves, [&](const auto& entry) {
         return (entry.second.origin - foot).Length() > Farthest + 2 * PlotSize;
     });
-    for (const GlobeCells::Cell& cell : cells.FindRound(foot, static_cast<int>(Farthest / PlotSize) + 1))
-        if (budget > 0 && !groves.contains(cell)) {
-            groves.emplace(cell, Plant(cell));
-            --budget;
-        }
+    if (const GlobeCells::Cell here = cells.Find(foot); here != below) {
+        below = here;
+        bare = cells.FindRound(cells.WayTo(here, 0.5, 0.5), static_cast<int>(Farthest / PlotSize) + 1);
+        std::erase_if(bare, [&](const GlobeCells::Cell& cell) { return groves.contains(cell); });
+        std::ranges::reverse(bare);
+    }
+    for (; budget > 0 && !bare.empty(); --budget) {
+        groves.emplace(bare.back(), Plant(bare.back()));
+        bare.pop_back();
+    }
     MakeDetails(foot, std::max(budget, 1));
 }
 

@@ -9,6 +9,7 @@
 #include "planets/plot.h"
 
 #include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -21,7 +22,7 @@ public:
 
     // Kilometres, in the planet's axes. Plants so many groves at most, the nearest first.
     void Follow(const TVector<double>& camera, int budget = 2);
-    void Clear() { groves.clear(); }
+    void Clear();
     void SetPart(double share); // of the trees: how many of them there are
     // They may move and go: trees grow there again.
     void SetClearings(const std::vector<Clearing>& list);
@@ -70,8 +71,10 @@ private:
     VertexBufferHolder corners;       // the same for the graphics card
     IndexBufferHolder indices;
     std::map<GlobeCells::Cell, Grove> groves;
-    std::vector<Seen> seen; // of the picture that was begun last
-    float stretch = 1;      // of the distances at which trees are seen
+    std::optional<GlobeCells::Cell> below; // the camera, when it was last asked what grows round it
+    std::vector<GlobeCells::Cell> bare;    // there, the farthest first
+    std::vector<Seen> seen;                // of the picture that was begun last
+    float stretch = 1;                     // of the distances at which trees are seen
     std::vector<Clearing> clearings;
     double part = 1;
 };

@@ -3,6 +3,7 @@
 #include "content/make/model_writer.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <map>
 #include <set>
@@ -69,10 +70,24 @@ LevelSteps::LevelSteps(float nearest, float farthest) {
     farDistance = farthest * finest;
 }
 
+// Masts and the like look as small as they are thick.
+static float GetGirth(const MeshShape& mesh) {
+    N5mVector least = mesh.vertices[0].position, most = least;
+    for (const MeshVertex& vertex : mesh.vertices) {
+        const N5mVector& at = vertex.position;
+        least = {std::min(least.x, at.x), std::min(least.y, at.y), std::min(least.z, at.z)};
+        most = {std::max(most.x, at.x), std::max(most.y, at.y), std::max(most.z, at.z)};
+    }
+    std::array sides{most.x - least.x, most.y - least.y, most.z - least.z};
+    std::ranges::sort(sides);
+    return sides[1];
+}
+
 LevelledMesh WithLevels(const MeshShape& mesh, float radius, float scale) {
     constexpr std::size_t few = 100; // triangles, which cost nothing
     if (mesh.triangles.size() < few)
         return {mesh.vertices, {mesh.triangles}};
+    radius = std::min(radius, GetGirth(mesh));
     const LevelSteps steps(25 * radius * scale, 130 * radius * scale);
     LevelledMesh made{mesh.vertices, {mesh.triangles}, steps.nearDistance, steps.farDistance};
     for (const float cell : steps.cells)
