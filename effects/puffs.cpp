@@ -4,6 +4,7 @@
 #include "effects/effect_scene.h"
 #include "effects/explosion_element.h"
 #include "engine/application/application.h"
+#include "engine/render/frustum.h"
 
 #include <algorithm>
 #include <cmath>
@@ -146,6 +147,14 @@ void PuffCloud::Collect(std::vector<SpriteBatch::Sprite>& sprites, float part, c
     }
 }
 
+void PuffCloud::Widen(N5mVector& least, N5mVector& most) const {
+    for (const Piece& piece : pieces)
+        for (float N5mVector::*part : {&N5mVector::x, &N5mVector::y, &N5mVector::z}) {
+            least.*part = std::min(least.*part, piece.place.*part - piece.size);
+            most.*part = std::max(most.*part, piece.place.*part + piece.size);
+        }
+}
+
 // ---- Emitters
 
 PuffEmitter::PuffEmitter(PuffCloud::Kind kind, const PuffParams& params, const Place& place, float period,
@@ -175,6 +184,17 @@ void PuffEmitter::Update(float time, bool emits) {
     }
 }
 
+bool PuffEmitter::IsInPicture(const N5mMatrix& toEye) const {
+    N5mMatrix projection;
+    DevGetTransform(TransformProjection, projection);
+    N5tFrustum frustum;
+    frustum.Build(toEye, projection, true);
+    N5mVector least = position, most = position;
+    for (const PuffCloud& cloud : clouds)
+        cloud.Widen(least, most);
+    return frustum.TestSphere((least + most) * 0.5f, (most - least).Length() / 2, N5tFrustum::WithoutDepth);
+}
+
 void PuffEmitter::Render(float opacity, bool inHalves) {
     if (clouds.empty())
         return;
@@ -183,6 +203,8 @@ void PuffEmitter::Render(float opacity, bool inHalves) {
     DevGetTransform(TransformWorld, world);
     DevGetTransform(TransformView, view);
     const N5mMatrix toEye = world * view;
+    if (!IsInPicture(toEye))
+        return;
     std::vector<SpriteBatch::Sprite> sprites;
     for (const PuffCloud& cloud : clouds)
         cloud.Collect(sprites, opacity, toEye);

@@ -32,6 +32,7 @@ public:
     bool Advance(float time); // false when it is over
     // The matrix leads from the emitter's frame into the eye: clods look the way they fly.
     void Collect(std::vector<SpriteBatch::Sprite>& sprites, float part, const N5mMatrix& toEye) const;
+    void Widen(N5mVector& least, N5mVector& most) const; // a box, until it holds the whole cloud
 
 private:
     struct Piece {
@@ -73,6 +74,8 @@ public:
     bool IsEmpty() const { return clouds.empty(); }
 
 private:
+    bool IsInPicture(const N5mMatrix& toEye) const;
+
     static constexpr std::size_t Most = 80; // clouds
 
     const PuffCloud::Kind kind;
