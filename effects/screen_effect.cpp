@@ -163,11 +163,11 @@ private:
                                                                     "tex t1\n"
                                                                     "mov r0.rgb, t1\n"
                                                                     "+ mov r0.a, t0.a\n");
-    // Squared: bright parts bloom, the others keep their darkness.
+    // Squared, unless it is already: bright parts bloom, the others keep their darkness.
     const Held<IDirect3DPixelShader9> bloomPixels = MakePixelShader("ps_1_1\n"
                                                                     "tex t1\n"
-                                                                    "mul r0, t1, t1\n"
-                                                                    "mul r0, r0, c0.a\n");
+                                                                    "mad r0, t1, c0.a, c0\n"
+                                                                    "mul r0, r0, t1\n");
     // The sharp picture with the same bloom as those two lay over it.
     const Held<IDirect3DPixelShader9> shownPixels = MakePixelShader("ps_2_0\n"
                                                                     "def c1, 1, 1, 1, 1\n"
@@ -369,7 +369,7 @@ void PictureEffect::ShowWithBloom(bool bends) {
     DevGetDevice()->SetRenderTarget(0, screen.Get());
     if (!blurred)
         return Stretch(pictures.Own(Result), *screen);
-    if (!bends && DrawLit(*DevGetDevice(), pictures.Own(Result), *blurred))
+    if (!bends && DrawLit(*DevGetDevice(), &pictures.Own(Result), *blurred))
         return;
     DevClear(ClearTarget, 0); // nothing of the last picture is needed
     if (bends)
@@ -404,14 +404,18 @@ void PictureEffect::DrawBlur(int flags) {
         return;
     const KeptStates kept;
     const Held<IDirect3DSurface9> picture = CurrentTarget();
-    IDirect3DTexture9* const blurred = Blur(nullptr, 1, false);
+    const bool focuses = flags & DepthOfField && kernel > 0;
+    IDirect3DTexture9* const blurred = focuses ? Blur(nullptr, 1, false) : Blur(nullptr, strength, true);
     if (!blurred)
         return;
     DevGetDevice()->SetRenderTarget(0, picture.Get());
-    if (flags & DepthOfField && kernel > 0)
+    if (focuses)
         Overlay(*blurred, focusPixels.Get(), false);
-    if (flags & Bloom)
-        Overlay(*blurred, bloomPixels.Get(), true);
+    if (!(flags & Bloom) || (!focuses && DrawLit(*DevGetDevice(), nullptr, *blurred)))
+        return;
+    const float light = focuses ? 0 : 1, mixing[4] = {light, light, light, focuses ? strength : 0};
+    DevSetPixelShaderConstants(0, mixing, 1);
+    Overlay(*blurred, bloomPixels.Get(), true);
 }
 
 void PictureEffect::Overlay(IDirect3DTexture9& blurred, IDirect3DPixelShader9* shader, bool adds) {
@@ -426,10 +430,8 @@ void PictureEffect::Overlay(IDirect3DTexture9& blurred, IDirect3DPixelShader9* s
 // The last result and the blurred picture, as the shader mixes them.
 void PictureEffect::DrawOver(IDirect3DTexture9& blurred, IDirect3DPixelShader9* shader) {
     const PictureSize size = GetPictureSize();
-    const float half[4] = {0.5f / float(size.width), 0.5f / float(size.height)},
-                light[4] = {0, 0, 0, strength};
+    const float half[4] = {0.5f / float(size.width), 0.5f / float(size.height)};
     DevSetVertexShaderConstants(0, half, 1);
-    DevSetPixelShaderConstants(0, light, 1);
     SetPictureFilter(D3DTEXF_LINEAR, 2);
     SetPictureFilter(D3DTEXF_POINT, 1);
     DevSetTexture(&pictures.Own(Result), 0);

@@ -17,9 +17,9 @@ std::size_t PrepareNextDraw(IDirect3DDevice9& device);
 void StartDraws(IDirect3DDevice9& device);
 
 // Fills what is drawn to with a picture of its size and the light over it, which may be smaller. What is
-// bright already takes less of that. Only some software renderers do it, much faster than in a usual draw:
-// false when nothing was drawn.
-bool DrawLit(IDirect3DDevice9& device, IDirect3DTexture9& picture, IDirect3DTexture9& light);
+// bright already takes less of that. Without a picture the light comes over what is there. Only some software
+// renderers do it, much faster than in a usual draw: false when nothing was drawn.
+bool DrawLit(IDirect3DDevice9& device, IDirect3DTexture9* picture, IDirect3DTexture9& light);
 
 // The first pixel of a target as it is now, its red in the lowest byte: draws that are on their way aren't
 // waited for. In the game that is the picture before the last one, or the last. Only software renderers tell

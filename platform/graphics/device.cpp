@@ -354,16 +354,17 @@ void Device::StartDraws() {
     OnCard().StartDraws();
 }
 
-bool Device::DrawLit(IDirect3DTexture9& picture, IDirect3DTexture9& light) {
+bool Device::DrawLit(IDirect3DTexture9* picture, IDirect3DTexture9& light) {
     LockGuard guard(*context);
-    TextureStorage &from = *StorageOf(&picture), &to = targets.colour->Storage();
+    TextureStorage &to = targets.colour->Storage(), &from = picture ? *StorageOf(picture) : to;
     const TextureStorage::Size size = from.LevelSize(0), wanted = to.LevelSize(0);
+    const auto areReady = [&] { return from.NameInFoursToRead() && to.NameInFours(); };
     Renderer& card = OnCard();
     if (targets.colour->Level() > 0 || size.width != wanted.width || size.height != wanted.height ||
-        !from.NameInFours() || !to.NameInFours())
+        !areReady())
         return false;
-    KeepPresented(*targets.colour, true);
-    if (!to.NameInFours()) // the front buffer's, until now
+    KeepPresented(*targets.colour, picture != nullptr);
+    if (!areReady()) // the front buffer's, until now
         return false;
     card.DrawLit(changes, from, *StorageOf(&light), to);
     return true;
@@ -391,7 +392,7 @@ std::size_t PrepareNextDraw(IDirect3DDevice9& device) {
 
 void StartDraws(IDirect3DDevice9& device) { static_cast<graphics::Device&>(device).StartDraws(); }
 
-bool DrawLit(IDirect3DDevice9& device, IDirect3DTexture9& picture, IDirect3DTexture9& light) {
+bool DrawLit(IDirect3DDevice9& device, IDirect3DTexture9* picture, IDirect3DTexture9& light) {
     return static_cast<graphics::Device&>(device).DrawLit(picture, light);
 }
 

@@ -99,7 +99,7 @@ public:
 
     std::size_t PrepareNextDraw(); // see platform/draws.h
     void StartDraws();
-    bool DrawLit(IDirect3DTexture9& picture, IDirect3DTexture9& light);
+    bool DrawLit(IDirect3DTexture9* picture, IDirect3DTexture9& light);
 
 private:
     explicit Device(std::unique_ptr<GlContext> context);

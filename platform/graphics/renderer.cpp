@@ -347,7 +347,7 @@ void Renderer::DrawLit(std::uint32_t& changes, TextureStorage& picture, TextureS
     BecomePlain(changes);
     glBindFramebuffer(GL_FRAMEBUFFER, framebuffers.Find(target.NameInFours()));
     glViewport(0, 0, fours, GLsizei(size.height));
-    litCopy.Draw(copy, picture.NameInFours(), fours, light.NameToRead());
+    litCopy.Draw(copy, picture.NameInFoursToRead(), fours, light.NameToRead());
 }
 
 // For a draw that is not the caller's: no state counts, and the caller's next draw brings all of them back.

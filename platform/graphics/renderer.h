@@ -32,7 +32,7 @@ public:
     void Stretch(std::uint32_t& changes, const Surface& source, const RECT& from, const Surface& target,
                  const RECT& to, bool smooth);
 
-    // All of them have a name in fours, but the light needs none.
+    // The picture and the target have names in fours. They may be the same.
     void DrawLit(std::uint32_t& changes, TextureStorage& picture, TextureStorage& light,
                  TextureStorage& target);
 

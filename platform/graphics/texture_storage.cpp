@@ -75,6 +75,7 @@ TextureStorage::~TextureStorage() {
     if (isAwaited)
         objects->ForgetFilled(*this);
     objects->DiscardMemory(twinMemory);
+    objects->DiscardTexture(readFours);
     objects->DiscardTexture(fours);
     objects->DiscardTexture(twin);
     objects->DiscardTexture(name);
@@ -200,17 +201,18 @@ GLuint TextureStorage::NameToRead() {
     return twin ? twin : own;
 }
 
-GLuint TextureStorage::NameInFours() {
-    if (!Name() || fours || kind != TextureKind::Plane || format.internalFormat != GL_RGBA8)
-        return fours;
-    return fours = objects->Twins().MakeInFours(twinMemory, GLsizei(levels[0].size.width),
-                                                GLsizei(levels[0].size.height));
+GLuint TextureStorage::InFours(GLuint& own) {
+    if (Name() && !own && kind == TextureKind::Plane && format.internalFormat == GL_RGBA8)
+        own = objects->Twins().MakeInFours(twinMemory, GLsizei(levels[0].size.width),
+                                           GLsizei(levels[0].size.height));
+    return own;
 }
 
 void TextureStorage::Exchange(TextureStorage& target) {
     std::swap(name, target.name);
     std::swap(twin, target.twin);
     std::swap(fours, target.fours);
+    std::swap(readFours, target.readFours);
     std::swap(twinMemory, target.twinMemory);
 }
 

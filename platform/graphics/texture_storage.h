@@ -49,9 +49,10 @@ public:
 
     // The drawing thread. The name is made at the first call.
     GLuint Name();
-    GLuint NameToRead();  // for draws
-    void Bring();         // after it was filled, see GlObjects
-    GLuint NameInFours(); // see TwinTextures. 0 when there is none
+    GLuint NameToRead();                            // for draws
+    void Bring();                                   // after it was filled, see GlObjects
+    GLuint NameInFours() { return InFours(fours); } // see TwinTextures. 0 when there is none
+    GLuint NameInFoursToRead() { return InFours(readFours); }
     bool HasTwin() const { return twin != 0; }
     const TwinMemory& Twins() const { return twinMemory; }
     void Exchange(TextureStorage& target); // targets that are alike
@@ -76,6 +77,7 @@ private:
     std::size_t SliceBytes(unsigned level) const;
     void Include(Level& level, const D3DBOX* box);
     void MakeName();
+    GLuint InFours(GLuint& name);
     bool MakeTwins(GLenum target, GLenum internal);
     void MakeLevelsInOurOrder();
     void Upload();
@@ -90,9 +92,9 @@ private:
     std::vector<Level> levels; // all levels of the first face, then the next
     std::mutex mutex;          // guards changed boxes and locks
     std::atomic<bool> stale{false};
-    std::atomic<bool> isDiscarded{false}; // what was on the card before
-    std::atomic<bool> isAwaited{false};   // by the objects that are to be brought to the card
-    GLuint name = 0, twin = 0, fours = 0; // see TwinTextures
+    std::atomic<bool> isDiscarded{false};                // what was on the card before
+    std::atomic<bool> isAwaited{false};                  // by the objects that are to be brought to the card
+    GLuint name = 0, twin = 0, fours = 0, readFours = 0; // see TwinTextures
     TwinMemory twinMemory;
 };
 

@@ -188,10 +188,14 @@ TEST(GraphicsPixels, LightLiesOverAPicture) {
     }
     canvas->SetRenderTarget(0, back);
     back->Release();
-    if (!DrawLit(*canvas.Get(), *picture.Get(), *light.Get()))
+    if (!DrawLit(*canvas.Get(), picture.Get(), *light.Get()))
         GTEST_SKIP() << "this renderer doesn't do it";
+    const auto check = [&](UINT x, D3DCOLOR on) { EXPECT_TRUE(IsNearly(canvas.At(x, 15), on)) << x; };
     for (UINT x = 0; x < 16; ++x)
-        EXPECT_TRUE(IsNearly(canvas.At(x, 15), x < 8 ? colours[x % 4] & 0xFFFFFF : lit[x % 4])) << x;
+        check(x, x < 8 ? colours[x % 4] & 0xFFFFFF : lit[x % 4]);
+    DrawLit(*canvas.Get(), nullptr, *light.Get()); // once more
+    check(7, 0xFFFFFF);
+    check(12, 0xC0703C);
 }
 
 TEST(GraphicsPixels, TrianglesAndPointsFaceTheRightWay) {
