@@ -91,6 +91,10 @@ void CloudPainter::Paint(const Square& square, std::span<std::uint32_t> pixels, 
     const double height = square.height * radius / Wanted;
     Look look{
         sphere.GetRepeats(), sphere.GetWeights(height), {}, sphere.GetSteepness(height), square.towardsSun};
+    if (height < 1.3 * FromBelow) { // there the finest details aren't seen
+        look.weights = sphere.GetWeights(0);
+        look.weights.back() = 0;
+    }
     std::ranges::transform(look.repeats, look.sizes.begin(), [this](double repeats) {
         return static_cast<float>(std::log2(repeats * sphere.GetPeriod()));
     });
@@ -179,5 +183,5 @@ std::uint32_t CloudPainter::PaintPixel(const Point& point, const Look& look) con
     const float fromAllSides = 1.1f * sunlit + 0.4f + shape[Height];
 
     const auto byte = [&](float value) { return static_cast<std::uint32_t>(part(value) * 255 + 0.5f); };
-    return byte((density + 1) / 3) << 24 | byte(sunlit) << 16 | byte(fromAllSides / 2) << 8;
+    return byte((density + 0.25f) / 1.5f) << 24 | byte(sunlit) << 16 | byte(fromAllSides / 2) << 8;
 }

@@ -16,9 +16,11 @@ public:
 
     // Of a square for a camera one radius high. They are soft: near the horizon fewer pixels will do.
     static constexpr double Wanted = 0.5;
+    // The height in kilometres for which squares are painted that are seen from below the clouds.
+    static constexpr double FromBelow = 20;
 
     // Red is the light of the sun on them, against that of day, and green half of what they throw back of
-    // light from all sides. The alpha says how thick they are.
+    // light from all sides. The alpha says how thick they are, from -0.25 to 1.25.
     void Paint(const Square& square, std::span<std::uint32_t> pixels, std::atomic<int>& nextStrip,
                const std::atomic<bool>& stop) const override;
 

@@ -30,6 +30,7 @@ constexpr double MistBorder = 60;                      // at their top
 constexpr double FinestFrom = 4000, FinestFull = 2000; // and where the finest details come out
 constexpr double FadesBefore = 500;                    // metres from the camera, above the layer
 constexpr double FarthestLamp = 40000;                 // that anybody sees
+constexpr const char *BelowVertices = "vsh\\clouds_below.vsh", *BelowPixels = "psh\\clouds_below.psh";
 constexpr double LampDepth = 2; // metres below and over their surface in which a lamp goes, as hulls do
 
 float ToFloat(double value) { return static_cast<float>(value); }
@@ -65,7 +66,10 @@ std::string DefineRepeats(const CloudySphere& sphere) {
 
 // Whoever looks up to them sees them always from about as far away.
 std::string DefineLayers(const CloudySphere& sphere) {
-    const auto weights = ToFloats(sphere.GetWeights(0));
+    CloudySphere::Layers layers = sphere.GetWeights(0);
+    for (double& layer : layers)
+        layer *= CloudySphere::Grain * CloudySphere::Sharpness;
+    const auto weights = ToFloats(layers);
     return DefineRepeats(sphere) + DefineConstant(4, weights) +
            DefineConstant(6, {(weights[0] + weights[1] + weights[2]) / 2, 0, 0, 0});
 }
@@ -82,18 +86,22 @@ Clouds::Clouds(const std::string& folder, const GroundMap& map, double radius, c
                                     DefineRepeats(sphere)))
     , shadersCoarse(ShaderPair::FromFiles("vsh\\clouds.vsh", "psh\\clouds.psh", LandVertexLayout, "finest",
                                           DefineRepeats(sphere)))
-    , shadersBelow(ShaderPair::FromFiles("vsh\\clouds.vsh", "psh\\clouds_below.psh", LandVertexLayout, {},
-                                         DefineLayers(sphere)))
     , shadersAfar(ShaderPair::FromFiles("vsh\\clouds.vsh", "psh\\clouds_afar.psh", LandVertexLayout))
     , shadersPainted("vsh\\CloudPlane.vsh", "psh\\CloudPlane.psh", LandVertexLayout)
+    , shadersBelow(ShaderPair::FromFiles(BelowVertices, BelowPixels, LandVertexLayout, "picture before both",
+                                         DefineLayers(sphere)))
+    , shadersBelowMixed(
+          ShaderPair::FromFiles(BelowVertices, BelowPixels, LandVertexLayout, {}, DefineLayers(sphere)))
+    , shadersBelowPainted(BelowVertices, BelowPixels, LandVertexLayout, "layers both")
     , air(LoadAirTexture(folder, "AtmTex0", air))
-    , mist(folder + "CloudsVT.bmp") {
+    , mist(folder + "CloudsVT.bmp")
+    , isFineBelow(planeSize >= 1024) {
     if (!sphere)
         return;
     vertices = MakeVertexBuffer(std::vector<LandVertex>(MostPoints));
     indices = MakeIndexBuffer(std::vector<std::uint16_t>(std::size_t{6} * 4 * NearHalf * NearHalf));
     const auto makePainter = [=, this] { return std::make_unique<CloudPainter>(folder, sphere, radius); };
-    constexpr double wanted = CloudPainter::Wanted, lowest = wanted * NoRelief / 1000;
+    constexpr double wanted = CloudPainter::Wanted, lowest = wanted * CloudPainter::FromBelow;
     planes = std::make_unique<PlanetPlanes>(PlanetPlanes::Subject{makePainter, {}, wanted, lowest / radius},
                                             radius, planeSize);
 }
@@ -447,20 +455,41 @@ void Clouds::DrawSheet(const BodyView& view, float planesPart) const {
     states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA);
     states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
     states.Render(D3DRS_FOGENABLE, 0);
-    if (planesPart == 1)
+    if (height < LayerHeight - FinestFrom)
+        DrawFromBelow(view, planesPart);
+    else if (planesPart == 1)
         DrawPlanes(view);
     else // what the planes show when they take over
         DrawLayers(view,
                    planesPart > 0 ? std::lerp(height, 1000 * planes->GetCameraHeight(), planesPart) : height);
 }
 
+float Clouds::GetPlanesPart(const BodyView& view) const {
+    if (!planes || !shadersPainted || !shadersBelowMixed || !shadersBelowPainted)
+        return 0;
+    return view.camera.Length() * 1000 - radius < LayerHeight ? GetPlanesPartBelow(view)
+                                                              : GetPlanesPartAbove(view);
+}
+
+// A picture that was painted for somebody higher up shows less of their details.
+float Clouds::GetPlanesPartBelow(const BodyView& view) const {
+    constexpr double fades = 300, from = LayerHeight - FinestFrom; // metres
+    constexpr double suits = 1.3, tooHigh = 1.4;                   // of the height that is wanted
+    if (!isFineBelow)
+        return 0;
+    const double height = view.camera.Length() * 1000 - radius,
+                 higher = planes->GetCameraHeight() / CloudPainter::FromBelow;
+    return planes->GetPart(view) *
+           ToFloat((1 - Part(height, from - fades, from)) * (1 - Part(higher, suits, tooHigh)));
+}
+
 // Whoever comes down fast, or has a large window, would see the pixels of the planes; whoever rises fast
 // would see those at their edge.
-float Clouds::GetPlanesPart(const BodyView& view) const {
+float Clouds::GetPlanesPartAbove(const BodyView& view) const {
     constexpr double above = 4000;                // metres
     constexpr double sharp = 0.95, blurred = 1.5; // pixels of the screen
     constexpr double suits = 1.6, tooHigh = 2.2;  // of the height for which they are painted
-    if (!planes || !shadersPainted || view.haze.density > 0)
+    if (view.haze.density > 0)
         return 0;
     const double height = view.camera.Length() * 1000 - radius;
     const float part = planes->GetPart(view) * ToFloat(Part(height, NoRelief, NoRelief + above));
@@ -471,19 +500,24 @@ float Clouds::GetPlanesPart(const BodyView& view) const {
                           (1 - Part(risen, suits, tooHigh)));
 }
 
+// The pixel shader gets how much is seen of the new one, and of both.
+void Clouds::BindPlanes(StateScope& states, DWORD firstStage, UINT firstRegister, float part) const {
+    planes->SetVertexConstants(firstRegister, up * radius, radius + LayerHeight);
+    const float seen[4] = {planes->GetNewPart(), part, 0, 0};
+    DevSetPixelShaderConstants(3, seen, 1);
+    for (IDirect3DTexture9* const picture : planes->GetPictures()) {
+        states.Clamp(firstStage);
+        states.Filter(firstStage, D3DTEXF_LINEAR, D3DTEXF_NONE);
+        DevSetTexture(picture, firstStage++);
+    }
+}
+
 void Clouds::DrawPlanes(const BodyView& view) const {
     const float light[2][4] = {{view.sun.r, view.sun.g, view.sun.b, 0},
                                {2 * view.ambient.r, 2 * view.ambient.g, 2 * view.ambient.b, 0}};
     DevSetVertexShaderConstants(12, light[0], 2);
-    planes->SetVertexConstants(15, up * radius, radius + LayerHeight);
-    const float seen[4] = {planes->GetNewPart(), 0, 0, 0};
-    DevSetPixelShaderConstants(3, seen, 1);
     StateScope states;
-    for (DWORD stage = 0; stage < 2; ++stage) {
-        states.Clamp(stage);
-        states.Filter(stage, D3DTEXF_LINEAR, D3DTEXF_NONE);
-        DevSetTexture(planes->GetPictures()[stage], stage);
-    }
+    BindPlanes(states, 0, 15, 1);
     states.Clamp(3);
     states.Filter(3, D3DTEXF_POINT, D3DTEXF_NONE);
     DevSetTexture(air.get(), 3);
@@ -508,7 +542,6 @@ void Clouds::DrawLayers(const BodyView& view, double seenFrom) const {
         {view.sun.r, view.sun.g, view.sun.b, CloudySphere::GetSteepness(seenFrom * 0.001)},
         {view.ambient.r, view.ambient.g, view.ambient.b, above}};
     DevSetVertexShaderConstants(12, shape[0], 5);
-    const bool isBelow = height < LayerHeight - FinestFrom;
     constexpr double wholeSeenFrom = 1000000; // metres
     StateScope states;
     for (DWORD stage = 0; stage < 3; ++stage) {
@@ -516,13 +549,33 @@ void Clouds::DrawLayers(const BodyView& view, double seenFrom) const {
         // Near by a pixel of the first one is larger than one of the screen.
         states.Filter(stage, D3DTEXF_LINEAR,
                       stage == 0 && height < wholeSeenFrom ? D3DTEXF_NONE : D3DTEXF_POINT);
-        DevSetTexture(isBelow && stage < 2 ? sphere.GetHeights(stage) : sphere.GetPicture(stage), stage);
+        DevSetTexture(sphere.GetPicture(stage), stage);
     }
     states.Clamp(3);
     states.Filter(3, D3DTEXF_POINT, D3DTEXF_NONE);
     DevSetTexture(air.get(), 3);
     const bool isNear = weights[2] > 0 || view.haze.density > 0;
-    (isBelow ? shadersBelow : weights[3] > 0 ? shaders : isNear ? shadersCoarse : shadersAfar).Bind();
+    (weights[3] > 0 ? shaders : isNear ? shadersCoarse : shadersAfar).Bind();
+    DrawLattice();
+}
+
+void Clouds::DrawFromBelow(const BodyView& view, float planesPart) const {
+    const float light[2][4] = {{view.sun.r, view.sun.g, view.sun.b, 0},
+                               {view.ambient.r, view.ambient.g, view.ambient.b, 0}};
+    DevSetVertexShaderConstants(15, light[0], 2);
+    StateScope states;
+    if (planesPart < 1)
+        for (DWORD stage = 0; stage < 3; ++stage) {
+            states.Wrap(stage);
+            states.Filter(stage, D3DTEXF_LINEAR, stage == 0 ? D3DTEXF_NONE : D3DTEXF_POINT);
+            DevSetTexture(stage < 2 ? sphere.GetHeights(stage) : sphere.GetPicture(stage), stage);
+        }
+    if (planesPart > 0)
+        BindPlanes(states, 3, 17, planesPart);
+    if (planesPart == 1)
+        shadersBelowPainted.Bind(*planes);
+    else
+        (planesPart > 0 ? shadersBelowMixed : shadersBelow).Bind();
     DrawLattice();
 }
 
@@ -532,7 +585,7 @@ void Clouds::DrawLattice() const {
     DevDrawIndexed(D3DPT_TRIANGLELIST, 0, vertexCount, 0, triangleCount);
     DevSetIndexBuffer(nullptr);
     ShaderPair::Unbind();
-    for (DWORD stage = 0; stage < 4; ++stage)
+    for (DWORD stage = 0; stage < 5; ++stage)
         DevSetTexture(nullptr, stage);
 }
 
@@ -545,10 +598,15 @@ void Clouds::Prepare(const BodyView& view) {
         Follow(above.camera, height);
         DrawSheet(above, planesPart);
     };
-    for (const double height : {radius, 100000.0, 2 * LayerHeight})
+    for (const double height : {radius, 100000.0, 2 * LayerHeight, 0.0})
         drawFrom(height, 0);
     planes->MakePictures();
-    if (shadersPainted && planes->IsReady())
-        planes->DrawInBothStates([&] { drawFrom(radius, 1); });
+    if (shadersPainted && shadersBelowPainted && planes->IsReady()) {
+        planes->DrawInBothStates([&] {
+            drawFrom(radius, 1);
+            drawFrom(0, 1);
+        });
+        drawFrom(0, 0.5f);
+    }
     mist.Draw({0, 0, 0, 0.01f});
 }

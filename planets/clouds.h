@@ -12,6 +12,7 @@
 #include <string>
 #include <vector>
 
+class StateScope;
 struct LandVertex;
 
 // The clouds of a planet, from space down to below them. From near by they have a relief, and whoever is
@@ -63,10 +64,15 @@ private:
     };
     Surface GetSurface(const TVector<double>& way, const TVector<double>& camera) const;
 
+    // How much of them is seen painted.
     float GetPlanesPart(const BodyView& view) const;
+    float GetPlanesPartAbove(const BodyView& view) const;
+    float GetPlanesPartBelow(const BodyView& view) const;
     void DrawSheet(const BodyView& view, float planesPart) const;
+    void BindPlanes(StateScope& states, DWORD firstStage, UINT firstRegister, float part) const;
     void DrawPlanes(const BodyView& view) const;
     void DrawLayers(const BodyView& view, double seenFrom) const; // with the details of such a height
+    void DrawFromBelow(const BodyView& view, float planesPart) const;
     void DrawLattice() const;
 
     double GetFreePart(const TVector<double>& way, double away) const; // that mountains leave of them
@@ -75,10 +81,13 @@ private:
     const double radius; // metres
     const double airDepth;
     const CloudySphere sphere;
-    const ShaderPair shaders, shadersCoarse, shadersBelow, shadersAfar;
+    const ShaderPair shaders, shadersCoarse, shadersAfar;
     const PlanetPlanes::Shaders shadersPainted;
+    const ShaderPair shadersBelow, shadersBelowMixed; // of the layers, and of both ways at a time
+    const PlanetPlanes::Shaders shadersBelowPainted;
     const TextureHolder air;
     const Mist mist;
+    const bool isFineBelow; // the planes, for whoever looks up
     std::unique_ptr<PlanetPlanes> planes;
     VertexBufferHolder vertices;
     IndexBufferHolder indices;

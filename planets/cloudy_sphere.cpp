@@ -120,14 +120,14 @@ float CloudySphere::GetSteepness(double height) {
 
 // As the pixel shader finds it.
 double CloudySphere::GetDensity(const Place& place) const {
-    constexpr double middle = 0.6, sharpness = 4, grain = 1.4;
+    constexpr double middle = 0.6;
     const double narrow = std::sin(std::clamp(place.v / tiling + poleAngle, 0.0, 1.0) * 3.14159265);
     const Layers repeats = GetRepeats(), weights = GetWeights(0);
     double density = heights[0].At(place.u, place.v);
     for (std::size_t i = 0; i < repeats.size(); ++i)
-        density += grain * weights[i] * narrow * narrow *
+        density += Grain * weights[i] * narrow * narrow *
                    (heights[PictureOf[i]].At(place.u * repeats[i], place.v * repeats[i]) - 0.5);
-    return std::clamp((density - middle) * sharpness + 0.5, 0.0, 1.0) * place.part;
+    return std::clamp((density - middle) * Sharpness + 0.5, 0.0, 1.0) * place.part;
 }
 
 double CloudySphere::GetSwelling(const Place& place) const {

@@ -41,8 +41,9 @@ public:
     Layers GetWeights(double height) const;   // for an eye in so many kilometres
     static float GetSteepness(double height); // of the slopes that it sees
 
-    double GetDensity(const Place& place) const;  // near by, 0 to 1
-    double GetSwelling(const Place& place) const; // from 0 to 1
+    static constexpr double Sharpness = 4, Grain = 1.4; // of their edges; of details, beside where they are
+    double GetDensity(const Place& place) const;        // near by, 0 to 1
+    double GetSwelling(const Place& place) const;       // from 0 to 1
 
 private:
     struct Field : HeightMap {

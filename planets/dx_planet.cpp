@@ -98,15 +98,18 @@ BodyView DxPlanet::Turn(const BodyView& view) const {
 
 void DxPlanet::Draw(const BodyView& view) {
     // Kilometres: low over the ground nothing shows the planes.
-    constexpr double unseen = 8, unseenClouds = 25;
+    constexpr double unseen = 8;
+    // And where clouds have a relief nothing shows theirs. Whoever looks up to them sees it again.
+    constexpr double cloudsFrom = 25, cloudsBelow = 6;
     // Once a frame. Whoever looks away from the planet still sees it in reflections, and soon turns round.
     const std::uint32_t ticks = game.clock.ticks;
     const bool follows = active && (!view.isReflection || ticks - followed > 1);
     if (follows)
         followed = ticks;
-    if (follows && GetHeight(view.camera) > unseen)
+    const double height = GetHeight(view.camera);
+    if (follows && height > unseen)
         planes.Follow(view.Turned(GetTurn()), game.clock.frameTime);
-    if (follows && clouds && view.showsClouds && GetHeight(view.camera) > unseenClouds)
+    if (follows && clouds && view.showsClouds && (height > cloudsFrom || height < cloudsBelow))
         clouds.GetPlanes()->Follow(view.Turned(GetTurn()), game.clock.frameTime);
     DrawBody(view);
 }

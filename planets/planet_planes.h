@@ -18,13 +18,14 @@
 class PlanetPlanes {
 public:
     // Of a surface that shows them. Lines of the pixel shader that end in "before" are about the old picture:
-    // they are left out as long as there is only one.
+    // they are left out as long as there is only one. Others may always be left out.
     class Shaders {
     public:
         Shaders() = default;
-        Shaders(const char* vertexPath, const char* pixelPath, const D3DVERTEXELEMENT9* layout)
-            : changing(ShaderPair::FromFiles(vertexPath, pixelPath, layout))
-            , alone(ShaderPair::FromFiles(vertexPath, pixelPath, layout, "before")) {}
+        Shaders(const char* vertexPath, const char* pixelPath, const D3DVERTEXELEMENT9* layout,
+                const std::string& without = {})
+            : changing(ShaderPair::FromFiles(vertexPath, pixelPath, layout, without))
+            , alone(ShaderPair::FromFiles(vertexPath, pixelPath, layout, without + " before")) {}
 
         explicit operator bool() const { return changing && alone; }
         void Bind(const PlanetPlanes& planes) const { (planes.IsChanging() ? changing : alone).Bind(); }

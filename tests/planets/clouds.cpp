@@ -104,17 +104,19 @@ TEST_F(CloudFolder, HidesLampsBeyondItsClouds) {
     EXPECT_LE(faint, 5);
 }
 
-// Whoever is high above sees them painted: as their layers would look, in any light.
+// Whoever is high above, or low below, sees them painted: as their layers would look, in any light.
 TEST_F(CloudFolder, LookTheSameWhenTheyArePainted) {
     const std::string terna = "Universe\\Alba\\Terna\\";
     const GroundMap map(terna, TernaRadius, GroundMap::Ground);
     Clouds clouds(terna, map, TernaRadius), blurred(terna, map, TernaRadius, {1, 1, 1}, 32);
     const TVector<double> place = SphericalToDirection({1.2, 1.05}), aside{place.z, 0, -place.x};
-    for (const auto& [height, sun] : {std::pair{60.0, 1.2}, {300.0, 0.1}, {300.0, 1.0}, {3000.0, 0.5}}) {
+    for (const auto& [height, sun] :
+         {std::pair{1.0, 0.1}, {1.0, 1.0}, {60.0, 1.2}, {300.0, 0.1}, {300.0, 1.0}, {3000.0, 0.5}}) {
         BodyView view;
         view.camera = place * (TernaRadius + height);
-        view.toEye = LookTo((aside * 0.3 - place).ToFloat());
-        view.projection = Lens(1, 3e4);
+        const bool isBelow = height < 7;
+        view.toEye = LookTo((aside * 0.3 - place * (isBelow ? -1 : 1)).ToFloat());
+        view.projection = Lens(isBelow ? 0.02f : 1, 3e4);
         NormalizeFloatVector(view.towardsSun, (place * std::sin(sun) - aside * std::cos(sun)).ToFloat());
         view.ambient = {0.2f, 0.2f, 0.2f, 1};
         const auto draw = [&](Clouds& drawn) {
@@ -141,5 +143,33 @@ TEST_F(CloudFolder, LookTheSameWhenTheyArePainted) {
         EXPECT_EQ(draw(blurred), layers) << "pixels that are larger than the screen's";
         view.camera = place * (TernaRadius + 3 * height);
         EXPECT_EQ(draw(clouds), draw(blurred)) << "painted for somebody far below";
+    }
+}
+
+// Other shaders draw them there.
+TEST_F(CloudFolder, KeepTheirLightWhenAShipComesLow) {
+    const std::string terna = "Universe\\Alba\\Terna\\";
+    const GroundMap map(terna, TernaRadius, GroundMap::Ground);
+    Clouds clouds(terna, map, TernaRadius);
+    for (const double azimuth : {1.05, 2.0, 4.0}) {
+        const TVector<double> place = SphericalToDirection({1.2, azimuth});
+        const auto measure = [&](double height) {
+            BodyView view;
+            view.camera = place * (TernaRadius + height);
+            view.toEye = LookTo(place.ToFloat());
+            view.projection = Lens(0.02, 3e4);
+            view.towardsSun = place.ToFloat();
+            view.ambient = {0.2f, 0.2f, 0.2f, 1};
+            DevBeginScene();
+            DevClear(ClearTarget | ClearDepth | ClearStencil, 0);
+            clouds.Draw(view);
+            DevEndScene();
+            const Picture picture = Stage::Read();
+            double light = 0;
+            for (const std::uint32_t pixel : picture.pixels)
+                light += pixel >> 8 & 255;
+            return light / double(picture.pixels.size());
+        };
+        EXPECT_NEAR(measure(2.999), measure(3.001), 0.7) << azimuth;
     }
 }
