@@ -139,6 +139,13 @@ double PlanetPainter::GetFinest(const Square::Spot& spot) const {
     return 2000 * radius * std::max(std::sqrt(spot.aside * spot.onward), spot.onward / much);
 }
 
+// Near the horizon pixels are longer than islands: these lie where the coast would nearly be.
+bool PlanetPainter::MayHideCoast(const Square::Spot& spot) const {
+    constexpr double steepest = 0.01;
+    const double finest = GetFinest(spot);
+    return std::abs(map.LandAt(GroundMap::PlaceOf(spot.up), finest / 4).coast) < steepest * finest;
+}
+
 PlanetPainter::Point PlanetPainter::Survey(const Square::Spot& spot) const {
     const GroundMap::Place place = GroundMap::PlaceOf(spot.up);
     const double finest = GetFinest(spot);
@@ -328,7 +335,7 @@ struct PlanetPainter::Sketch {
         pixels.resize(static_cast<std::size_t>(size * size));
         std::atomic<int> strip{0};
         painter.Paint(square, pixels, strip, stop);
-        FindCoasts();
+        FindCoasts(painter, square);
     }
 
     // Whether the square needs pixels of its own there, or so near to it.
@@ -364,7 +371,7 @@ private:
     std::size_t Index(int x, int y) const { return static_cast<std::size_t>(y * size + x); }
 
     // The ground's own coasts may lie as far from them as a cell of its lattice is wide.
-    void FindCoasts() {
+    void FindCoasts(const PlanetPainter& painter, const Square& square) {
         constexpr int reach = 3;
         coasts.resize(pixels.size());
         const auto isBetween = [](std::uint32_t a, std::uint32_t b) {
@@ -375,7 +382,8 @@ private:
             for (int x = 1; x < size; ++x) {
                 const std::size_t here = Index(x, y);
                 if (!isBetween(pixels[here], pixels[here - 1]) &&
-                    !isBetween(pixels[here], pixels[here - static_cast<std::size_t>(size)]))
+                    !isBetween(pixels[here], pixels[here - static_cast<std::size_t>(size)]) &&
+                    !(square.Shows(x, y) && painter.MayHideCoast(square.At(x, y))))
                     continue;
                 for (int j = std::max(y - reach, 0); j <= std::min(y + reach, size - 1); ++j)
                     for (int i = std::max(x - reach, 0); i <= std::min(x + reach, size - 1); ++i)

@@ -33,7 +33,8 @@ private:
     };
     struct Strip;
     struct Sketch;
-    double GetFinest(const Square::Spot& spot) const; // metres
+    double GetFinest(const Square::Spot& spot) const;  // metres
+    bool MayHideCoast(const Square::Spot& spot) const; // to a picture with such pixels
     Point Survey(const Square::Spot& spot) const;
     float FindHeight(const Strip& strip, int x, int y) const;
     N5mVector ClimateAt(const GroundMap::Place& place, const TVector<double>& up) const;

@@ -120,34 +120,46 @@ TEST_F(Painted, SquaresOfCoastsHaveTheSameCoasts) {
     const PlanetGround ground(Terna, TernaRadius * 1000);
     const PlanetPainter painter(Terna, ground.GetMap(), TernaRadius);
     constexpr int size = 512;
-    PlanetPainter::Square square;
-    square.frame = {{0, 0, 1}, {1, 0, 0}, {0, 1, 0}};
-    square.height = 0.05;
-    square.size = size;
-    square.towardsSun = {0, 0, 1};
-    const auto paint = [&](bool coastsOnly) {
-        square.coastsOnly = coastsOnly;
-        std::vector<std::uint32_t> pixels(size * size);
-        std::atomic<int> strip{0};
-        painter.Paint(square, pixels, strip, std::atomic<bool>(false));
-        return pixels;
-    };
-    const std::vector<std::uint32_t> whole = paint(false), coasts = paint(true);
-    int others = 0, onCoasts = 0, blurred = 0;
-    for (int y = 0; y < size; ++y)
-        for (int x = 0; x < size; ++x) {
-            if (std::hypot(x - size / 2, y - size / 2) > 0.45 * size) // behind the horizon
-                continue;
-            const auto i = static_cast<std::size_t>(y * size + x);
-            others += whole[i] >> 24 != coasts[i] >> 24;
-            if (const std::uint32_t water = whole[i] >> 24; water > 0 && water < 255) {
-                ++onCoasts;
-                blurred += whole[i] != coasts[i];
+    const struct {
+        const char* what;
+        TVector<double> up;
+        double height, horizon; // of the square's size from its middle
+    } rows[] = {{"coasts", {0, 0, 1}, 0.05, 0.45},
+                {"islands far away", {0.432, 0.517, -0.739}, 0.0073, 0.474}};
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.what);
+        PlanetPainter::Square square;
+        auto& [up, right, ahead] = square.frame;
+        up = TVector<double>(row.up).Normalize();
+        TVector<double>{0, 1, 0}.Cross(right, up).Normalize();
+        up.Cross(ahead, right);
+        square.height = row.height;
+        square.size = size;
+        square.towardsSun = up.ToFloat();
+        const auto paint = [&](bool coastsOnly) {
+            square.coastsOnly = coastsOnly;
+            std::vector<std::uint32_t> pixels(size * size);
+            std::atomic<int> strip{0};
+            painter.Paint(square, pixels, strip, std::atomic<bool>(false));
+            return pixels;
+        };
+        const std::vector<std::uint32_t> whole = paint(false), coasts = paint(true);
+        int others = 0, onCoasts = 0, blurred = 0;
+        for (int y = 0; y < size; ++y)
+            for (int x = 0; x < size; ++x) {
+                if (std::hypot(x - size / 2, y - size / 2) > row.horizon * size)
+                    continue; // behind the horizon
+                const auto i = static_cast<std::size_t>(y * size + x);
+                others += whole[i] >> 24 != coasts[i] >> 24;
+                if (const std::uint32_t water = whole[i] >> 24; water > 0 && water < 255) {
+                    ++onCoasts;
+                    blurred += whole[i] != coasts[i];
+                }
             }
-        }
-    EXPECT_GT(onCoasts, 500);
-    EXPECT_EQ(blurred, 0);
-    EXPECT_EQ(others, 0);
+        EXPECT_GT(onCoasts, 500);
+        EXPECT_EQ(blurred, 0);
+        EXPECT_EQ(others, 0);
+    }
 }
 
 TEST_F(Painted, WhoeverRisesFindsAWholeSquareWhereTheGroundGivesWay) {
