@@ -72,6 +72,7 @@ void PlanetPlanes::Release() {
     arrived = 0;
     heightBefore = 0;
     rise = 0;
+    lastWhole.reset();
     if (!IsBusy())
         EndJob();
 }
@@ -205,8 +206,23 @@ void PlanetPlanes::Show(const SquarePainter::Square& square) {
     pictures[shown].isPainted = true;
 }
 
+void PlanetPlanes::PutAway() {
+    if (subject.coastsBelow > 0 && !job->square.coastsOnly)
+        lastWhole = std::move(job);
+    EndJob();
+}
+
 void PlanetPlanes::Begin(const BodyView& view) {
     pictures[1 - shown].isPainted = false;
+    // What was seen on the way down will do until there is another one.
+    if (IsPainted() && pictures[shown].square.coastsOnly && !ShowsCoastsOnly(view) && lastWhole &&
+        Covers(lastWhole->square, view)) {
+        job = std::move(lastWhole);
+        job->nextStrip = size / SquarePainter::StripHeight + 1;
+        job->kept = 0;
+        worker = std::make_unique<Thread>([] {});
+        return;
+    }
     job = std::make_unique<Job>();
     job->square = FindWanted(view);
     worker = std::make_unique<Thread>([this] {
@@ -244,7 +260,7 @@ void PlanetPlanes::Follow(const BodyView& view, float time) {
                 Show(job->square);
         }
         if (job->kept * SquarePainter::StripHeight == size && !IsBusy())
-            EndJob();
+            PutAway();
     }
     if (!worker && !IsChanging() && !(IsPainted() && Suits(pictures[shown].square, view)))
         Begin(view);
@@ -255,7 +271,8 @@ void PlanetPlanes::Finish(const BodyView& view) {
     EndJob();
     if (IsFar(view) || !MakePictures())
         return;
-    Job painted;
+    job = std::make_unique<Job>();
+    Job& painted = *job;
     painted.square = FindWanted(view);
     const std::string planet = subject.describe ? subject.describe() : "";
     const auto* const found = planet.empty() ? nullptr : FindPaintedSquare(planet, painted.square);
@@ -269,6 +286,7 @@ void PlanetPlanes::Finish(const BodyView& view) {
     }
     Keep(painted, size);
     Show(painted.square);
+    PutAway();
     arrived = 1;
 }
 

@@ -108,6 +108,7 @@ private:
     bool Covers(const SquarePainter::Square& square, const BodyView& view) const;
     bool IsBusy() const;
     void EndJob(); // waits for the painter
+    void PutAway();
     void Begin(const BodyView& view);
     void Paint(Job& job, int threads);
     bool Keep(Job& job, int strips); // says whether that is all of it
@@ -123,6 +124,7 @@ private:
     double fresh = 1, arrived = 0;     // how much is seen of the shown one, and of both, as time goes by
     double heightBefore = 0, rise = 0; // in the last frame; what will be added in a second, as a part of it
     std::unique_ptr<Job> job;          // paints the other one
+    std::unique_ptr<Job> lastWhole;    // for whoever turns back where only coasts are painted
     std::atomic<bool> stop{false};
     std::unique_ptr<Thread> worker; // while there is a job
 };

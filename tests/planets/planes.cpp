@@ -164,36 +164,36 @@ TEST_F(Painted, SquaresOfCoastsHaveTheSameCoasts) {
 
 TEST_F(Painted, WhoeverRisesFindsAWholeSquareWhereTheGroundGivesWay) {
     struct Blank : SquarePainter {
-        explicit Blank(std::atomic<bool>& isWhole)
-            : isWhole(isWhole) {}
+        explicit Blank(std::atomic<int>& wholes)
+            : wholes(wholes) {}
         void Paint(const Square& square, std::span<std::uint32_t>, std::atomic<int>& nextStrip,
-                   const std::atomic<bool>&) const override {
-            isWhole = !square.coastsOnly;
-            nextStrip = square.size / StripHeight + 1;
+                   const std::atomic<bool>& stop) const override {
+            const bool isSlow = !square.coastsOnly && wholes++ > 0;
+            while (isSlow && !stop)
+                std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            nextStrip = isSlow ? 0 : square.size / StripHeight + 1;
         }
-        std::atomic<bool>& isWhole;
+        std::atomic<int>& wholes;
     };
-    std::atomic<bool> isWhole{true};
-    PlanetPlanes planes({[&] { return std::make_unique<Blank>(isWhole); }, {}, 1, 0, 58}, TernaRadius, 32);
+    std::atomic<int> wholes{0};
+    PlanetPlanes planes({[&] { return std::make_unique<Blank>(wholes); }, {}, 1, 0, 58}, TernaRadius, 32);
     BodyView view;
     view.towardsSun = {0, 0, 1};
-    const auto fly = [&](double from, double to, double speed) { // kilometres, and in a second
+    const auto fly = [&](double from, double to) { // kilometres, 5 a second
         constexpr double time = 0.05;
-        const int frames = static_cast<int>(std::abs(to - from) / speed / time);
+        const int frames = static_cast<int>(std::abs(to - from) / 5 / time);
         for (int i = 0; i <= frames; ++i) {
             view.camera = {0, 0, TernaRadius + std::lerp(from, to, double(i) / frames)};
             planes.Follow(view, time);
             std::this_thread::sleep_for(std::chrono::milliseconds(3)); // somebody else paints
         }
     };
-    fly(80, 45, 5);
-    EXPECT_FALSE(isWhole);
-    fly(45, 50, 5);
-    EXPECT_TRUE(isWhole);
-    fly(50, 20, 5);
-    EXPECT_FALSE(isWhole);
-    fly(20, 45, 5);
-    EXPECT_TRUE(isWhole);
+    fly(80, 42);
+    EXPECT_LT(planes.GetCameraHeight(), 50) << "coasts don't wait for what isn't seen";
+    const int before = wholes;
+    fly(42, 57);
+    EXPECT_GT(planes.GetCameraHeight(), 58) << "the one from the way down";
+    EXPECT_GT(wholes, before) << "and a finer one is being painted";
 }
 
 // Else they would be too coarse for it when they are done.
