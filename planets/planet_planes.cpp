@@ -154,11 +154,24 @@ SquarePainter::Square PlanetPlanes::FindWanted(const BodyView& view) const {
     return square;
 }
 
+bool PlanetPlanes::IsPaintedFor(const SquarePainter::Square& square, const BodyView& view,
+                                double reach) const {
+    return (view.camera * (1 / view.camera.Length()) - square.frame.up).Length() < reach &&
+           (square.towardsSun - view.towardsSun).Length() < SunMoved;
+}
+
 bool PlanetPlanes::Suits(const SquarePainter::Square& square, const BodyView& view) const {
     const double risen = GetWantedHeight(view) / square.height;
-    return (view.camera * (1 / view.camera.Length()) - square.frame.up).Length() < Moved * GetReach(square) &&
-           risen < Rose && risen > 1 / Rose && (!square.coastsOnly || ShowsCoastsOnly(view)) &&
-           (square.towardsSun - view.towardsSun).Length() < SunMoved;
+    return IsPaintedFor(square, view, Moved * GetReach(square)) && risen < Rose && risen > 1 / Rose &&
+           (!square.coastsOnly || ShowsCoastsOnly(view));
+}
+
+// Between its coasts the shown one is blurred. Far from the other one's middle that would be, too.
+bool PlanetPlanes::IsFinerThanShown(const SquarePainter::Square& whole, const BodyView& view) const {
+    constexpr double coarser = 4, farther = 2;
+    const SquarePainter::Square& now = pictures[shown].square;
+    return now.coastsOnly && whole.height < coarser * now.height &&
+           IsPaintedFor(whole, view, farther * GetReach(now));
 }
 
 // It shows half the globe: all that is seen must lie there.
@@ -215,8 +228,7 @@ void PlanetPlanes::PutAway() {
 void PlanetPlanes::Begin(const BodyView& view) {
     pictures[1 - shown].isPainted = false;
     // What was seen on the way down will do until there is another one.
-    if (IsPainted() && pictures[shown].square.coastsOnly && !ShowsCoastsOnly(view) && lastWhole &&
-        Covers(lastWhole->square, view)) {
+    if (IsPainted() && !ShowsCoastsOnly(view) && lastWhole && IsFinerThanShown(lastWhole->square, view)) {
         job = std::move(lastWhole);
         job->nextStrip = size / SquarePainter::StripHeight + 1;
         job->kept = 0;

@@ -104,7 +104,10 @@ private:
     void LookAhead(const BodyView& view, float time);
     double GetReach(const SquarePainter::Square& square) const;
     SquarePainter::Square FindWanted(const BodyView& view) const;
+    // In this light, and not farther from its middle than so many radii.
+    bool IsPaintedFor(const SquarePainter::Square& square, const BodyView& view, double reach) const;
     bool Suits(const SquarePainter::Square& square, const BodyView& view) const;
+    bool IsFinerThanShown(const SquarePainter::Square& whole, const BodyView& view) const;
     bool Covers(const SquarePainter::Square& square, const BodyView& view) const;
     bool IsBusy() const;
     void EndJob(); // waits for the painter

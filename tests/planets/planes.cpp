@@ -175,25 +175,36 @@ TEST_F(Painted, WhoeverRisesFindsAWholeSquareWhereTheGroundGivesWay) {
         }
         std::atomic<int>& wholes;
     };
-    std::atomic<int> wholes{0};
-    PlanetPlanes planes({[&] { return std::make_unique<Blank>(wholes); }, {}, 1, 0, 58}, TernaRadius, 32);
-    BodyView view;
-    view.towardsSun = {0, 0, 1};
-    const auto fly = [&](double from, double to) { // kilometres, 5 a second
-        constexpr double time = 0.05;
-        const int frames = static_cast<int>(std::abs(to - from) / 5 / time);
-        for (int i = 0; i <= frames; ++i) {
-            view.camera = {0, 0, TernaRadius + std::lerp(from, to, double(i) / frames)};
-            planes.Follow(view, time);
-            std::this_thread::sleep_for(std::chrono::milliseconds(3)); // somebody else paints
-        }
-    };
-    fly(80, 42);
-    EXPECT_LT(planes.GetCameraHeight(), 50) << "coasts don't wait for what isn't seen";
-    const int before = wholes;
-    fly(42, 57);
-    EXPECT_GT(planes.GetCameraHeight(), 58) << "the one from the way down";
-    EXPECT_GT(wholes, before) << "and a finer one is being painted";
+    const struct {
+        const char* after;
+        double aside, sun; // radians
+        bool isOldOneBetter;
+    } rows[] = {{"at once", 0, 0, true}, {"far from there", 0.05, 0, false}, {"later", 0, 0.1, false}};
+    for (const auto& [after, aside, sun, isOldOneBetter] : rows) {
+        SCOPED_TRACE(after);
+        std::atomic<int> wholes{0};
+        PlanetPlanes planes({[&] { return std::make_unique<Blank>(wholes); }, {}, 1, 0, 58}, TernaRadius, 32);
+        BodyView view;
+        view.towardsSun = {0, 0, 1};
+        TVector<double> place{0, 0, 1};
+        const auto fly = [&](double from, double to) { // kilometres, 5 a second
+            constexpr double time = 0.05;
+            const int frames = static_cast<int>(std::abs(to - from) / 5 / time);
+            for (int i = 0; i <= frames; ++i) {
+                view.camera = place * (TernaRadius + std::lerp(from, to, double(i) / frames));
+                planes.Follow(view, time);
+                std::this_thread::sleep_for(std::chrono::milliseconds(3)); // somebody else paints
+            }
+        };
+        fly(80, 42);
+        EXPECT_LT(planes.GetCameraHeight(), 50) << "coasts don't wait for what isn't seen";
+        const int before = wholes;
+        place = {std::sin(aside), 0, std::cos(aside)};
+        view.towardsSun = TVector<double>{std::sin(sun), 0, std::cos(sun)}.ToFloat();
+        fly(42, 57);
+        EXPECT_EQ(planes.GetCameraHeight() > 58, isOldOneBetter) << "the one from the way down";
+        EXPECT_GT(wholes, before) << "and a finer one is being painted";
+    }
 }
 
 // Else they would be too coarse for it when they are done.
