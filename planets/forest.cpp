@@ -158,8 +158,9 @@ void Forest::Follow(const TVector<double>& camera, int budget) {
         return (entry.second.origin - foot).Length() > Farthest + 2 * PlotSize;
     });
     if (const GlobeCells::Cell here = cells.Find(foot); here != below) {
+        constexpr int reach = static_cast<int>(Farthest / PlotSize) + 2; // from corner to corner
         below = here;
-        bare = cells.FindRound(cells.WayTo(here, 0.5, 0.5), static_cast<int>(Farthest / PlotSize) + 1);
+        bare = cells.FindRound(cells.WayTo(here, 0.5, 0.5), reach);
         std::erase_if(bare, [&](const GlobeCells::Cell& cell) { return groves.contains(cell); });
         std::ranges::reverse(bare);
     }

@@ -72,6 +72,38 @@ TEST_F(Forests, GrowAgainWhereTheyWere) {
     EXPECT_EQ(forest.GetTreeCount(), 0u) << "nobody sees them from up there";
 }
 
+// Wherever in its cell the camera is: a grove that comes later pops up.
+TEST_F(Forests, StandAsFarAwayAsTheyAreSeen) {
+    const std::string folder = "Universe\\Alba\\Terna\\";
+    const GroundMap map(folder, 6000000);
+    const GlobeCells cells(Plot::Size, 6000000);
+    const TVector<double> wood{0.1699, 0.2079, 0.9633},
+        foot = cells.WayTo(cells.Find(wood), 0.01, 0.01) * 6000;
+    TVector<double> east, north;
+    TVector<double>{0, 1, 0}.Cross(east, foot).Normalize();
+    foot.Cross(north, east).Normalize();
+    const auto placeAt = [&](double away, int way) { // kilometres
+        const double angle = way * std::numbers::pi / 90;
+        return foot + east * (away * std::cos(angle)) + north * (away * std::sin(angle));
+    };
+    const auto countTrees = [&](const Forest& forest) {
+        int count = 0;
+        for (int way = 0; way < 180; ++way) {
+            const TVector<double> place = placeAt(1.5, way);
+            const double ground = 6000000 + map.HeightAt(GroundMap::PlaceOf(place));
+            count += forest.HasTreeAt({place * (ground / place.Length()), 15});
+        }
+        return count;
+    };
+    Forest forest(folder, map, 6000);
+    forest.Follow(foot, 100000);
+    const int count = countTrees(forest);
+    for (int way = 0; way < 180; way += 20)
+        forest.Follow(placeAt(0.2, way), 100000);
+    EXPECT_GT(count, 20);
+    EXPECT_EQ(countTrees(forest), count);
+}
+
 TEST_F(Forests, WithoutPicturesAreNotDrawn) {
     const GroundMap map("Universe\\Alba\\Terna\\", 6000000);
     const TVector<double> wood{0.1699, 0.2079, 0.9633};
