@@ -360,8 +360,8 @@ bool Device::DrawLit(IDirect3DTexture9* picture, IDirect3DTexture9& light) {
     const TextureStorage::Size size = from.LevelSize(0), wanted = to.LevelSize(0);
     const auto areReady = [&] { return from.NameInFoursToRead() && to.NameInFours(); };
     Renderer& card = OnCard();
-    if (targets.colour->Level() > 0 || size.width != wanted.width || size.height != wanted.height ||
-        !areReady())
+    if (card.IsRecording() || targets.colour->Level() > 0 || size.width != wanted.width ||
+        size.height != wanted.height || !areReady())
         return false;
     KeepPresented(*targets.colour, picture != nullptr);
     if (!areReady()) // the front buffer's, until now

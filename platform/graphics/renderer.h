@@ -32,6 +32,8 @@ public:
     void Stretch(std::uint32_t& changes, const Surface& source, const RECT& from, const Surface& target,
                  const RECT& to, bool smooth);
 
+    bool IsRecording() const { return recorder.IsOn(); } // for cards that have to draw everything themselves
+
     // The picture and the target have names in fours. They may be the same.
     void DrawLit(std::uint32_t& changes, TextureStorage& picture, TextureStorage& light,
                  TextureStorage& target);
