@@ -70,7 +70,6 @@ LevelSteps::LevelSteps(float nearest, float farthest) {
     farDistance = farthest * finest;
 }
 
-// Masts and the like look as small as they are thick.
 static float GetGirth(const MeshShape& mesh) {
     N5mVector least = mesh.vertices[0].position, most = least;
     for (const MeshVertex& vertex : mesh.vertices) {
@@ -87,7 +86,9 @@ LevelledMesh WithLevels(const MeshShape& mesh, float radius, float scale) {
     constexpr std::size_t few = 100; // triangles, which cost nothing
     if (mesh.triangles.size() < few)
         return {mesh.vertices, {mesh.triangles}};
-    radius = std::min(radius, GetGirth(mesh));
+    constexpr float mast = 8; // times its girth, from the middle to an end
+    if (const float girth = GetGirth(mesh); radius > mast * girth)
+        radius = 2 * girth; // it looks as small as it is thick
     const LevelSteps steps(25 * radius * scale, 130 * radius * scale);
     LevelledMesh made{mesh.vertices, {mesh.triangles}, steps.nearDistance, steps.farDistance};
     for (const float cell : steps.cells)

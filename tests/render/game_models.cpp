@@ -121,3 +121,20 @@ TEST_F(GameModels, FindTheirTextures) {
             EXPECT_EQ(errors, "") << file.path();
         }
 }
+
+// A battle is seen from far away, too.
+TEST_F(GameModels, TakeFewTrianglesFarAway) {
+    for (const std::string name : {"Kestrel", "Goshawk", "Scorpion", "Pelican", "Mule"}) {
+        const N5tScene scene((GAME_FOLDER "/Models/" + name + "/" + name + ".n5t").c_str(), 0);
+        ASSERT_TRUE(scene.firstRoot) << name;
+        LookFrom(*scene.firstRoot, {0, 0, 1});
+        const auto count = [&](float farther) {
+            const DWORD before = DevGetPrimitiveCount();
+            DevPushWorldMatrix(N5mMatrix().Translation({0, 0, -farther}), 0);
+            scene.firstRoot->Draw(DrawUnculled);
+            DevPopWorldMatrix();
+            return DevGetPrimitiveCount() - before;
+        };
+        EXPECT_LT(count(4000), count(0) * 0.42) << name;
+    }
+}
