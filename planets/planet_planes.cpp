@@ -232,7 +232,6 @@ void PlanetPlanes::Begin(const BodyView& view) {
         job = std::move(lastWhole);
         job->nextStrip = size / SquarePainter::StripHeight + 1;
         job->kept = 0;
-        worker = std::make_unique<Thread>([] {});
         return;
     }
     job = std::make_unique<Job>();
@@ -259,11 +258,11 @@ void PlanetPlanes::Follow(const BodyView& view, float time) {
     if (IsPainted())
         arrived = std::min(arrived + time / change, 1.0);
     fresh = std::min(fresh + time / change, 1.0);
-    if (worker && IsBusy() && !job->square.coastsOnly && ShowsCoastsOnly(view)) // these are painted sooner
+    if (IsBusy() && !job->square.coastsOnly && ShowsCoastsOnly(view)) // these are painted sooner
         stop = true;
-    if (worker && stop && !IsBusy())
+    if (job && stop && !IsBusy())
         EndJob();
-    if (worker && !stop) {
+    if (job && !stop) {
         constexpr int most = 8;              // strips a frame
         const int done = job->nextStrip - 1; // it is at work on the next one
         if (done > job->kept) {
@@ -274,7 +273,7 @@ void PlanetPlanes::Follow(const BodyView& view, float time) {
         if (job->kept * SquarePainter::StripHeight == size && !IsBusy())
             PutAway();
     }
-    if (!worker && !IsChanging() && !(IsPainted() && Suits(pictures[shown].square, view)))
+    if (!job && !IsChanging() && !(IsPainted() && Suits(pictures[shown].square, view)))
         Begin(view);
 }
 

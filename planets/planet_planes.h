@@ -129,5 +129,5 @@ private:
     std::unique_ptr<Job> job;          // paints the other one
     std::unique_ptr<Job> lastWhole;    // for whoever turns back where only coasts are painted
     std::atomic<bool> stop{false};
-    std::unique_ptr<Thread> worker; // while there is a job
+    std::unique_ptr<Thread> worker; // for a job that has yet to be painted
 };
