@@ -91,7 +91,7 @@ void CloudPainter::Paint(const Square& square, std::span<std::uint32_t> pixels, 
     const double height = square.height * radius / Wanted;
     Look look{
         sphere.GetRepeats(), sphere.GetWeights(height), {}, sphere.GetSteepness(height), square.towardsSun};
-    if (height < 1.3 * FromBelow) { // there the finest details aren't seen
+    if (IsForBelow(height)) {
         look.weights = sphere.GetWeights(0);
         look.weights.back() = 0;
     }

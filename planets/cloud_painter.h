@@ -18,6 +18,8 @@ public:
     static constexpr double Wanted = 0.5;
     // The height in kilometres for which squares are painted that are seen from below the clouds.
     static constexpr double FromBelow = 20;
+    // Those for a camera so high lack the finest details, which only whoever is above sees.
+    static constexpr bool IsForBelow(double height) { return height < 1.3 * FromBelow; }
 
     // Red is the light of the sun on them, against that of day, and green half of what they throw back of
     // light from all sides. The alpha says how thick they are, from -0.25 to 1.25.

@@ -471,16 +471,24 @@ float Clouds::GetPlanesPart(const BodyView& view) const {
                                                               : GetPlanesPartAbove(view);
 }
 
-// A picture that was painted for somebody higher up shows less of their details.
 float Clouds::GetPlanesPartBelow(const BodyView& view) const {
     constexpr double fades = 300, from = LayerHeight - FinestFrom; // metres
-    constexpr double suits = 1.3, tooHigh = 1.4;                   // of the height that is wanted
     if (!isFineBelow)
         return 0;
-    const double height = view.camera.Length() * 1000 - radius,
-                 higher = planes->GetCameraHeight() / CloudPainter::FromBelow;
-    return planes->GetPart(view) *
-           ToFloat((1 - Part(height, from - fades, from)) * (1 - Part(higher, suits, tooHigh)));
+    const double height = view.camera.Length() * 1000 - radius;
+    const auto [now, before] = GetPartsBelow(view);
+    return planes->GetPart(view) * ToFloat(1 - Part(height, from - fades, from)) *
+           std::lerp(before, now, planes->GetNewPart());
+}
+
+// Those for somebody higher up have other details, and far from its middle a picture has none.
+std::array<float, 2> Clouds::GetPartsBelow(const BodyView& view) const {
+    constexpr double sharp = 15, blurred = 30; // kilometres from the middle
+    const auto suits = [](const PlanetPlanes::Eye& eye) {
+        return CloudPainter::IsForBelow(eye.height) ? ToFloat(1 - Part(eye.aside, sharp, blurred)) : 0;
+    };
+    const auto [now, before] = planes->GetEyes(view);
+    return {suits(now), suits(before)};
 }
 
 // Whoever comes down fast, or has a large window, would see the pixels of the planes; whoever rises fast
@@ -496,14 +504,20 @@ float Clouds::GetPlanesPartAbove(const BodyView& view) const {
     if (part == 0)
         return 0;
     const double risen = 0.001 * height / planes->GetCameraHeight();
-    return part * ToFloat((1 - Part(planes->GetPixelSize(view), sharp, blurred)) *
-                          (1 - Part(risen, suits, tooHigh)));
+    const auto [now, before] = planes->GetEyes(view);
+    const float forAbove =
+        std::lerp(CloudPainter::IsForBelow(before.height) ? 0.0f : 1.0f,
+                  CloudPainter::IsForBelow(now.height) ? 0.0f : 1.0f, planes->GetNewPart());
+    return part * forAbove *
+           ToFloat((1 - Part(planes->GetPixelSize(view), sharp, blurred)) *
+                   (1 - Part(risen, suits, tooHigh)));
 }
 
 // The pixel shader gets how much is seen of the new one, and of both.
-void Clouds::BindPlanes(StateScope& states, DWORD firstStage, UINT firstRegister, float part) const {
+void Clouds::BindPlanes(StateScope& states, DWORD firstStage, UINT firstRegister, float newPart,
+                        float part) const {
     planes->SetVertexConstants(firstRegister, up * radius, radius + LayerHeight);
-    const float seen[4] = {planes->GetNewPart(), part, 0, 0};
+    const float seen[4] = {newPart, part, 0, 0};
     DevSetPixelShaderConstants(3, seen, 1);
     for (IDirect3DTexture9* const picture : planes->GetPictures()) {
         states.Clamp(firstStage);
@@ -517,7 +531,7 @@ void Clouds::DrawPlanes(const BodyView& view) const {
                                {2 * view.ambient.r, 2 * view.ambient.g, 2 * view.ambient.b, 0}};
     DevSetVertexShaderConstants(12, light[0], 2);
     StateScope states;
-    BindPlanes(states, 0, 15, 1);
+    BindPlanes(states, 0, 15, planes->GetNewPart(), 1);
     states.Clamp(3);
     states.Filter(3, D3DTEXF_POINT, D3DTEXF_NONE);
     DevSetTexture(air.get(), 3);
@@ -570,8 +584,11 @@ void Clouds::DrawFromBelow(const BodyView& view, float planesPart) const {
             states.Filter(stage, D3DTEXF_LINEAR, stage == 0 ? D3DTEXF_NONE : D3DTEXF_POINT);
             DevSetTexture(stage < 2 ? sphere.GetHeights(stage) : sphere.GetPicture(stage), stage);
         }
-    if (planesPart > 0)
-        BindPlanes(states, 3, 17, planesPart);
+    if (planesPart > 0) {
+        const auto [now, before] = GetPartsBelow(view);
+        const float fresh = planes->GetNewPart(), both = std::lerp(before, now, fresh);
+        BindPlanes(states, 3, 17, both > 0 ? fresh * now / both : 1, planesPart);
+    }
     if (planesPart == 1)
         shadersBelowPainted.Bind(*planes);
     else

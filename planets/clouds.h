@@ -68,8 +68,11 @@ private:
     float GetPlanesPart(const BodyView& view) const;
     float GetPlanesPartAbove(const BodyView& view) const;
     float GetPlanesPartBelow(const BodyView& view) const;
+    // Of the new picture and of the one before, as far as they suit whoever is below.
+    std::array<float, 2> GetPartsBelow(const BodyView& view) const;
     void DrawSheet(const BodyView& view, float planesPart) const;
-    void BindPlanes(StateScope& states, DWORD firstStage, UINT firstRegister, float part) const;
+    void BindPlanes(StateScope& states, DWORD firstStage, UINT firstRegister, float newPart,
+                    float part) const;
     void DrawPlanes(const BodyView& view) const;
     void DrawLayers(const BodyView& view, double seenFrom) const; // with the details of such a height
     void DrawFromBelow(const BodyView& view, float planesPart) const;

@@ -329,6 +329,15 @@ double PlanetPlanes::GetPixelSize(const BodyView& view) const {
     return std::lerp(of(1 - shown), of(shown), fresh);
 }
 
+std::array<PlanetPlanes::Eye, 2> PlanetPlanes::GetEyes(const BodyView& view) const {
+    const TVector<double> below = view.camera * (1 / view.camera.Length());
+    const auto of = [&](std::size_t index) -> Eye {
+        const SquarePainter::Square& square = pictures[index].square;
+        return {square.height * radius / subject.wanted, (below - square.frame.up).Length() * radius};
+    };
+    return {of(shown), of(1 - shown)};
+}
+
 std::array<IDirect3DTexture9*, 2> PlanetPlanes::GetPictures() const {
     return {pictures[shown].texture.get(), pictures[IsChanging() ? 1 - shown : shown].texture.get()};
 }

@@ -67,6 +67,12 @@ public:
     double GetCameraHeight() const; // for which the picture is painted; kilometres
     // How many pixels of the screen are covered by one of the picture, straight below the camera.
     double GetPixelSize(const BodyView& view) const;
+    // The cameras for which the new picture and the one before are painted: how high they are, and how far
+    // the places below them and below this camera lie apart; kilometres.
+    struct Eye {
+        double height, aside;
+    };
+    std::array<Eye, 2> GetEyes(const BodyView& view) const;
 
     // A new picture takes the old one's place little by little, too. Shaders get both, the new one first, and
     // how much of it is seen.

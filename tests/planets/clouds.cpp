@@ -173,3 +173,48 @@ TEST_F(CloudFolder, KeepTheirLightWhenAShipComesLow) {
         EXPECT_NEAR(measure(2.999), measure(3.001), 0.7) << azimuth;
     }
 }
+
+// Others see their layers, also while a picture for them comes.
+TEST_F(CloudFolder, AreSeenPaintedOnlyFromWhereThatSuits) {
+    const std::string terna = "Universe\\Alba\\Terna\\";
+    const GroundMap map(terna, TernaRadius, GroundMap::Ground);
+    Clouds clouds(terna, map, TernaRadius), layers(terna, map, TernaRadius);
+    const auto look = [](double height, double aside) { // kilometres
+        const TVector<double> place = SphericalToDirection({1.2, 1.05 + aside / TernaRadius});
+        BodyView view;
+        view.camera = place * (TernaRadius + height);
+        view.toEye = LookTo((place * (height < 7 ? 1 : -1)).ToFloat());
+        view.projection = Lens(height < 7 ? 0.02f : 1, 3e4);
+        view.towardsSun = place.ToFloat();
+        view.ambient = {0.2f, 0.2f, 0.2f, 1};
+        return view;
+    };
+    const auto compare = [&](const BodyView& view) {
+        const auto draw = [&view](Clouds& drawn) {
+            DevBeginScene();
+            DevClear(ClearTarget | ClearDepth | ClearStencil, 0);
+            drawn.Draw(view);
+            DevEndScene();
+            return Stage::Read();
+        };
+        const Picture seen = draw(clouds), expected = draw(layers);
+        double difference = 0;
+        for (std::size_t i = 0; i < seen.pixels.size(); ++i)
+            difference += std::abs(int(seen.pixels[i] >> 8 & 255) - int(expected.pixels[i] >> 8 & 255));
+        return difference / double(seen.pixels.size());
+    };
+    clouds.GetPlanes()->Finish(look(2, 0));
+    EXPECT_EQ(compare(look(2, 100)), 0) << "far from its middle";
+    clouds.GetPlanes()->Finish(look(24, 0));
+    EXPECT_EQ(compare(look(34.5, 0)), 0) << "painted for somebody below";
+
+    PlanetPlanes& planes = *clouds.GetPlanes();
+    planes.Finish(look(28, 0));
+    int mixed = 0;
+    for (int i = 0; i < 2000 && planes.GetCameraHeight() > 22; ++i) {
+        planes.Follow(look(2, 0), 0.1f);
+        mixed += planes.IsChanging();
+        EXPECT_LT(compare(look(2, 0)), 1) << planes.GetNewPart();
+    }
+    EXPECT_GT(mixed, 3);
+}
