@@ -285,6 +285,7 @@ void PlanetPlanes::Finish(const BodyView& view) {
     job = std::make_unique<Job>();
     Job& painted = *job;
     painted.square = FindWanted(view);
+    painted.square.coastsOnly = false; // whoever rises from there at once sees the rest
     const std::string planet = subject.describe ? subject.describe() : "";
     const auto* const found = planet.empty() ? nullptr : FindPaintedSquare(planet, painted.square);
     if (found) {

@@ -5,6 +5,7 @@
 #include "planets/planet_planes.h"
 #include "platform/files.h"
 #include "tests/universe/system_stage.h"
+#include "world/position.h"
 
 #include <chrono>
 #include <cmath>
@@ -261,6 +262,23 @@ TEST_F(Planes, LookAsTheGroundDoesWhereItTakesOver) {
         for (UINT x = 0; x + large <= globe.width; x += large, ++count)
             difference += std::abs(mean(globe, x, y) - mean(ground, x, y));
     EXPECT_LT(difference / count, 3) << "more is other light on the hills";
+}
+
+// Between coasts the ground near by is seen from low down, but no longer from up there.
+TEST_F(Planes, AreWholeForWhoeverRisesFromWhereAGameBegan) {
+    const TVector<double> place = SphericalPosition{0.21, 1.397, 1}.ToPoint(); // woods and meadows
+    up = {0, 1, 0};
+    const auto rise = [&](double from) { // before there is time to paint anything
+        game->starSystem->PrepareSurfaceAt(place * (TernaRadius + from));
+        for (int frame = 0; frame < 3; ++frame)
+            Draw(place * (TernaRadius + 70), {});
+        return Save("planes_from" + std::to_string(int(from)) + ".png");
+    };
+    const Picture low = rise(3), high = rise(70);
+    double difference = 0;
+    for (std::size_t i = 0; i < low.pixels.size(); ++i)
+        difference += Difference(low.pixels[i], high.pixels[i]);
+    EXPECT_LT(difference / double(low.pixels.size()), 2);
 }
 
 // On mountains of ice, above and below the heights in which the ground's own picture comes out.
