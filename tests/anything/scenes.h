@@ -95,8 +95,9 @@ inline void Take(Player& player, const char* mission) {
 // With torpedoes, above the cruiser from which the raiders come.
 inline void MeetCruiser(Player& player) {
     Take(player, "Cruiser");
-    Run("trigger event {'type' => 'Dialog', 'name' => 'TorpedoesWanted'};"
-        "scenario.jump('Cinder', beside(scenario.findObject('Obstinate'), 0, 900, 0));");
+    Run("trigger event {'type' => 'Dialog', 'name' => 'TorpedoesWanted'};");
+    player.Wait(); // they are hung under the ship
+    Run("scenario.jump('Cinder', beside(scenario.findObject('Obstinate'), 0, 900, 0));");
     player.WaitUntil([] { return Find("Obstinate") && Pilot::Ship().IsLoaded(); }, 60);
 }
 
