@@ -32,9 +32,8 @@ void Console::Draw() {
     const std::uint32_t now = TickCount();
     const float seconds = static_cast<float>(now - lastDraw) / 1000;
     lastDraw = now;
-    if (open)
-        Slide(seconds);
-    if (!open)
+    Slide(seconds);
+    if (height <= 0)
         return;
     Scroll();
 
@@ -68,10 +67,10 @@ void Console::Slide(float seconds) { // a whole screen takes a second
     } else if (motion == Motion::Closing) {
         height -= seconds;
         if (height <= SlideEnd)
-            Deactivate();
+            motion = Motion::None;
     }
     if (motion == Motion::None)
-        height = heightFraction;
+        height = open ? heightFraction : 0;
 }
 
 void Console::Scroll() {

@@ -12,22 +12,19 @@ void Console::Activate(bool dropDown) {
     open = true;
     fromAbove = dropDown;
     motion = dropDown ? Motion::Opening : Motion::None;
-    height = 0;
 }
 
 void Console::Close() {
-    if (fromAbove && open)
-        motion = Motion::Closing;
-    else
-        Deactivate();
-}
-
-void Console::Deactivate() {
     if (!open)
         return;
     open = false;
-    motion = Motion::None;
+    motion = fromAbove ? Motion::Closing : Motion::None;
     input.SetEventCallback(gameHandler);
+}
+
+void Console::Deactivate() {
+    Close();
+    motion = Motion::None;
 }
 
 // ---- Keys
