@@ -20,12 +20,12 @@
 namespace {
 
 constexpr DWORD DetailColour = DevMakeColor(14, 252, 235, 255);
-constexpr const char* PlaceInSpace = "Vantrel"; // of saves that were made outside of all bases
 constexpr const char* PlanetTestScript = ".\\SavedGames\\PlanetTest.n5c";
 
 std::string DescribePlace(const SaveEntry& save) {
     std::string place;
-    for (const std::string& part : {save.system, save.planet, save.base.empty() ? PlaceInSpace : save.base})
+    for (const std::string& part :
+         {save.system, save.planet, save.base.empty() ? Localise("menu_load_on_board") : save.base})
         if (!part.empty())
             place += place.empty() ? part : "\n" + part;
     return place;

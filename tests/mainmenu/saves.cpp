@@ -103,7 +103,7 @@ TEST_F(Saves, ASelectedGameShowsItsPictureAndPlace) {
     ClickRow(1);
     EXPECT_EQ(PictureColour(), 0x2040C0u);
     EXPECT_TRUE(Reads("The Storm"));
-    EXPECT_TRUE(Reads("Terna\nVantrel"));
+    EXPECT_TRUE(Reads("Terna\nOn board your ship"));
 
     Type(deleteKey);
     EXPECT_EQ(Rows().size(), 3u) << "nobody has asked";
