@@ -21,7 +21,9 @@ void TarnWorld::Activate() {
     const std::string settings = folder + "planet.ini";
     bool hasAurora = false;
     IniGetBool(hasAurora, settings, "AURORA", "present");
-    if (hasAurora && !game.FindTask<Aurora>()) {
+    if (!hasAurora) {
+        IniExpect(settings, "AURORA");
+    } else if (!game.FindTask<Aurora>()) {
         auto* aurora = new Aurora;
         aurora->Read(settings, "AURORA", "");
         game.AddTask(aurora);

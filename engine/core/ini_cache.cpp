@@ -88,6 +88,13 @@ public:
         return section && !section->empty();
     }
 
+    void Expect(std::string_view fileName, std::string_view sectionName) {
+        const std::lock_guard guard(mutex);
+        if (Section* const section = FindSection(fileName, sectionName))
+            for (auto& [key, value] : *section)
+                value.wasRead = true;
+    }
+
     // A section that nobody has looked into may still be of use.
     void NoteUnread(std::string_view folder) {
         const std::lock_guard guard(mutex);
@@ -178,6 +185,10 @@ void IniExpect(std::string_view file, std::string_view section, std::span<const 
     std::string text;
     for (const char* key : keys)
         IniFindValue(file, section, key, text);
+}
+
+void IniExpect(std::string_view file, std::string_view section) {
+    IniCache::Instance().Expect(file, section);
 }
 
 bool IniHasSection(std::string_view file, std::string_view section) {

@@ -29,6 +29,7 @@ void IniNoteUnread(std::string_view folder);
 
 // Keys that are asked for when somebody needs them, which may be never: they aren't misspelled.
 void IniExpect(std::string_view file, std::string_view section, std::span<const char* const> keys);
+void IniExpect(std::string_view file, std::string_view section); // all that it has: it is switched off
 
 bool IniGetFloat(float& out, std::string_view file, std::string_view section, std::string_view key);
 bool IniGetDouble(double& out, std::string_view file, std::string_view section, std::string_view key);

@@ -78,9 +78,11 @@ TEST(IniCache, NamesWhatIsNoneOfItsWords) {
 
 TEST(IniCache, NamesTheKeysThatNobodyAskedFor) {
     std::filesystem::create_directories("boat");
-    Write("boat/boat.ini", "[Ship]\nMass=12\nMas=13\n[Cabin]\nColour=7\n");
+    Write("boat/boat.ini", "[Ship]\nMass=12\nMas=13\n[Cabin]\nColour=7\n[Sail]\nHas=0\nHeight=9\n");
     float mass;
     IniGetFloat(mass, "boat/boat.ini", "ship", "mass");
+    IniGetFloat(mass, "boat/boat.ini", "sail", "has");
+    IniExpect("boat/boat.ini", "sail");
     testing::internal::CaptureStderr();
     IniNoteUnread("boat");
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "boat/boat.ini: nothing reads Mas in [Ship]\n");
