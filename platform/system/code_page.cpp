@@ -49,6 +49,15 @@ static bool IsUtf8(std::string_view text) {
     return true;
 }
 
+// In UTF-8 French letters, arrows and emoji begin with these. Of Russian words only "Её" looks like that.
+static bool HasForeignLetters(std::string_view utf8) {
+    constexpr std::string_view first = "\xC3\xC4\xC5\xE2\xF0", her = "\xC5\xB8";
+    for (std::size_t at = 0; (at = utf8.find_first_of(first, at)) != utf8.npos; ++at)
+        if (utf8.substr(at, her.size()) != her)
+            return true;
+    return false;
+}
+
 std::string TextFromEditor(std::string text) {
     if (!IsUtf8(text))
         return text;
@@ -56,7 +65,8 @@ std::string TextFromEditor(std::string text) {
     const bool isMarked = text.starts_with(mark);
     std::string letters = TextFromUtf8(std::string_view(text).substr(isMarked ? mark.size() : 0));
     // A short word in the game's letters may look like UTF-8, but mostly of letters that it hasn't got.
-    if (isMarked || std::ranges::any_of(letters, [](char letter) { return letter & 0x80; }))
+    if (isMarked || std::ranges::any_of(letters, [](char letter) { return letter & 0x80; }) ||
+        HasForeignLetters(text))
         return letters;
     return text;
 }

@@ -78,6 +78,8 @@ TEST_F(ScriptFiles, HaveTheLettersOfAnyEditor) {
     }
     Run("text = '\xC5\xB8';"); // a Russian word, and a French letter in UTF-8
     EXPECT_EQ(vm.Variable("text").GetString(), "\xC5\xB8");
+    Run("text = 'Caf\xC3\xA9 \xE2\x86\x92';"); // both are missing, each leaves one mark
+    EXPECT_EQ(vm.Variable("text").GetString(), "Caf? ?");
 }
 
 TEST_F(ScriptFiles, RunOneBlockOfACompiledFile) {
