@@ -167,11 +167,10 @@ void LiveObject::SetEvading(bool on) {
             missile->OnTargetEvaded(*this);
 }
 
-void LiveObject::AddGuidedMissile(GuidedMissile& missile, float timeToImpact, float turnRate) {
+void LiveObject::AddGuidedMissile(GuidedMissile& missile, float turnRate) {
     if (guidedMissiles.IndexOf(&missile) >= 0)
         return;
     guidedMissiles.Add(&missile);
-    missileTimeToImpact = timeToImpact;
     missileTurnRate = turnRate;
     OnGuidedMissileAdded();
 }

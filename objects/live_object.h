@@ -163,13 +163,12 @@ public:
     void SetEvading(bool on); // of guided missiles
     bool IsUntargetable() const { return evading || stealth; }
 
-    // The missiles that are aimed at it. One that is listed keeps the values it came with.
-    virtual void AddGuidedMissile(GuidedMissile& missile, float timeToImpact, float turnRate);
+    // The missiles that are aimed at it. The turn rate is that of the last one that came.
+    virtual void AddGuidedMissile(GuidedMissile& missile, float turnRate);
     void RemoveGuidedMissile(GuidedMissile& missile);
     bool HasGuidedMissiles() const { return !guidedMissiles.IsEmpty(); }
     void NotifyGuidedMissiles(LiveObject* decoy, float probability);
-    float GetMissileTimeToImpact() const { return missileTimeToImpact; } // seconds, for pilots who dodge
-    float GetMissileTurnRate() const { return missileTurnRate; }
+    float GetMissileTurnRate() const { return missileTurnRate; } // for pilots who dodge
 
     // ---- Contacts
 
@@ -274,7 +273,6 @@ private:
     bool stealth = false;
     bool evading = false;
     TArray<GuidedMissile*> guidedMissiles;
-    float missileTimeToImpact = 0;
     float missileTurnRate = 0;
     std::unique_ptr<ObjectShadow> shadow;
 };

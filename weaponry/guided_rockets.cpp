@@ -135,7 +135,7 @@ void GuidedRocketLauncher::WarnTarget(Missile& missile, float away) {
     const auto* ship = dynamic_cast<const DynamicShip*>(&target);
     missile.isClose = missile.speed * 3 > away || (ship && ship->IsPlayer());
     if (missile.isClose)
-        target.AddGuidedMissile(*this, away / std::max(missile.speed, 1.0f), turnRate);
+        target.AddGuidedMissile(*this, turnRate);
     else
         LeaveTarget(missile);
 }

@@ -13,12 +13,9 @@ struct RayHit {
     TVector<double> point;
     N5mVector normal;          // of unit length, out of what was hit
     N5mVector surfaceVelocity; // of what was hit
-    float extra = 0;           // some tests add a value of their own
     float restitution = 0.025f;
     float friction = 0.1f;
     float impactFactor = 1;
-    int extraKind = 0;
-    int hitKind = 0; // set by some tests
     int queryKind = NoQuery;
     float duration = 0; // in: seconds that a shot took for the way; what flies was elsewhere when it began
 };

@@ -63,9 +63,9 @@ TEST(GuidedMissiles, AreToldByTheirTarget) {
     GameApp game;
     Target target(game);
     Launcher first(target.log), second(target.log);
-    target.AddGuidedMissile(first, 3, 4);
-    target.AddGuidedMissile(second, 5, 6);
-    target.AddGuidedMissile(first, 7, 8);
+    target.AddGuidedMissile(first, 4);
+    target.AddGuidedMissile(second, 6);
+    target.AddGuidedMissile(first, 8);
     EXPECT_EQ(target.GetMissileTurnRate(), 6);
     target.NotifyGuidedMissiles(nullptr, 0.5f);
     target.SetEvading(true); // both leave, each as it is told
