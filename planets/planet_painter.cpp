@@ -260,9 +260,8 @@ N5mVector PlanetPainter::PaintLand(const Point& point, float height, const Slope
                      snowy);
     colour = Mix(colour, SnowColour, snow) * (1 / LandBrightness);
     colour = Times(colour, N5mVector{slope.sun, slope.sun, slope.sun} + SkyLight * slope.sky);
-    // From far away the land looks as the globe does. From space all ice does: else it would change with the
-    // distance.
-    const float afar = Ramp(0.8f, 6, static_cast<float>(sides.finest)),
+    // From space all ice looks as the globe does: else it would change with the distance.
+    const float afar = slope.afar,
                 icy = std::lerp(1.0f, NearBrightness / LandBrightness * iceLight, ice * slope.nearness);
     colour = Mix(colour, point.colour * (slope.sun * icy), std::max(afar, ice * (1 - slope.nearness)));
 
@@ -331,6 +330,7 @@ struct PlanetPainter::Sketch {
         if (!square.coastsOnly || square.size < Step * StripHeight)
             return;
         size = square.size /= Step;
+        square.reduction = Step;
         square.coastsOnly = false;
         pixels.resize(static_cast<std::size_t>(size * size));
         std::atomic<int> strip{0};
@@ -503,8 +503,10 @@ std::uint32_t PlanetPainter::PaintPixel(const Strip& strip, int x, int y) const 
         const float slope = std::clamp(lit(level - 1.2f * part * tilt) / lit(level), 0.1f, 3.0f),
                     sky = std::clamp(0.625f * sunHeight + 0.075f, 0.0f, 1.0f) / lit(level),
                     ice = GetIceLight(square.frame.up.ToFloat().DotWith(square.towardsSun)),
-                    nearness = Ramp(0.2f, 0.013f, static_cast<float>(square.height));
-        colour = PaintLand(here, height, {steepness, slope, sky, ice, nearness}, sides);
+                    nearness = Ramp(0.2f, 0.013f, static_cast<float>(square.height)),
+                    afar = Ramp(0.8f, 6,
+                                static_cast<float>(sides.finest) / static_cast<float>(square.reduction));
+        colour = PaintLand(here, height, {steepness, slope, sky, ice, nearness, afar}, sides);
     }
     if (water > 0)
         colour = Mix(colour, PaintSea(-height, sides), water);

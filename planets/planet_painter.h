@@ -45,6 +45,7 @@ private:
         float sun, sky;  // the light on it, against that on level ground
         float ice;       // see GetIceLight
         float nearness;  // 0 from space, 1 where the ground from near by takes over
+        float afar;      // 1 where it is so far away that it looks as the globe does
     };
     N5mVector PaintLand(const Point& point, float height, const Slope& slope, const Sides& sides) const;
     N5mVector PaintSea(float depth, const Sides& sides) const;

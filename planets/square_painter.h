@@ -22,6 +22,7 @@ public:
         int size = 0; // pixels, a multiple of StripHeight
         N5mVector towardsSun;
         bool coastsOnly = false; // what lies farther from them may be blurred
+        int reduction = 1;       // pixels of the screen that each of its own stands for, along a side
         bool operator==(const Square&) const = default;
 
         struct Spot {
