@@ -10,6 +10,8 @@
 #include <algorithm>
 #include <bit>
 #include <cstring>
+#include <map>
+#include <mutex>
 
 GlobalTextureSettings GlobalTextureSettings::Read(const std::string& file) {
     GlobalTextureSettings settings;
@@ -31,6 +33,44 @@ std::string FindGlobalTexture(const std::string& folder) {
     return FileExists(path) ? path : "";
 }
 
+namespace {
+
+TextureImage MakeGlobeImage(int size, const std::vector<std::uint32_t>& pixels) {
+    TextureImage image;
+    image.width = image.height = static_cast<std::uint32_t>(size);
+    image.mipCount = 1;
+    image.code = ImageWork;
+    image.pixels.resize(pixels.size() * sizeof(std::uint32_t));
+    std::memcpy(image.pixels.data(), pixels.data(), image.pixels.size());
+    return image;
+}
+
+// What can't be written, by the file that it would be.
+struct {
+    std::mutex mutex;
+    std::map<std::string, TextureImage> pictures;
+} unwritten;
+
+TextureImage FindUnwritten(const std::string& path) {
+    const std::lock_guard guard(unwritten.mutex);
+    const auto found = unwritten.pictures.find(path);
+    return found == unwritten.pictures.end() ? TextureImage() : found->second;
+}
+
+} // namespace
+
+TextureImage LoadGlobalImage(const std::string& folder) {
+    const std::string path = GetGlobalTexturePath(folder);
+    TextureImage picture;
+    if (!FileExists(path))
+        picture = FindUnwritten(path);
+    else
+        picture.LoadFile(path.c_str());
+    if (picture.pixels.empty() || !picture.Convert(ImageWork) || !picture.ConvertFlipped(GlobalTextureFlip))
+        picture.Clear();
+    return picture;
+}
+
 void PrepareGlobalTexture(const GlobalTextureSettings& settings, const std::string& folder,
                           const GroundMap& map, double radius) {
     const std::string path = GetGlobalTexturePath(folder);
@@ -42,7 +82,7 @@ void PrepareGlobalTexture(const GlobalTextureSettings& settings, const std::stri
         case GlobalTextureSettings::PaintOtherSizes:
             return !image.LoadFile(path.c_str()) || image.width != static_cast<unsigned>(settings.size);
         default:
-            return !FileExists(path);
+            return !FileExists(path) && FindUnwritten(path).pixels.empty();
         }
     };
     if (!isWanted())
@@ -53,15 +93,18 @@ void PrepareGlobalTexture(const GlobalTextureSettings& settings, const std::stri
         north -= settings.size;
         std::swap_ranges(south, south + settings.size, north);
     }
-    if (!WriteTga(path, settings.size, settings.size, pixels))
-        Log("'%s' can't be written: the planet keeps the picture that it has", path.c_str());
+    if (WriteTga(path, settings.size, settings.size, pixels))
+        return;
+    if (FileExists(path))
+        return Log("'%s' can't be written: the planet keeps the picture that it has", path.c_str());
+    Log("'%s' can't be written: it is painted whenever the game is started", path.c_str());
+    const std::lock_guard guard(unwritten.mutex);
+    unwritten.pictures[path] = MakeGlobeImage(settings.size, pixels);
 }
 
 // One without heights says nothing about that.
-static bool ShowsOtherLand(const std::string& path, const GroundMap& map) {
-    TextureImage picture;
-    if (!picture.LoadFile(path.c_str()) || !picture.Convert(ImageWork) ||
-        !picture.ConvertFlipped(GlobalTextureFlip))
+static bool ShowsOtherLand(const TextureImage& picture, const GroundMap& map) {
+    if (picture.pixels.empty())
         return false;
     constexpr std::uint32_t side = 48;
     std::uint32_t land = 0, others = 0;
@@ -78,16 +121,10 @@ static bool ShowsOtherLand(const std::string& path, const GroundMap& map) {
 
 TextureHolder LoadGlobalTexture(const std::string& folder, const GroundMap& map, double radius) {
     if (TextureHolder picture = LoadPlanetTexture(folder, "GlobalTex");
-        picture && !ShowsOtherLand(FindGlobalTexture(folder), map))
+        picture && !ShowsOtherLand(LoadGlobalImage(folder), map))
         return picture;
     constexpr int size = 256;
-    const std::vector<std::uint32_t> pixels = PlanetPainter(folder, map, radius).PaintGlobe(size);
-    TextureImage image;
-    image.width = image.height = size;
-    image.mipCount = 1;
-    image.code = ImageARGB32;
-    image.pixels.resize(pixels.size() * sizeof(std::uint32_t));
-    std::memcpy(image.pixels.data(), pixels.data(), image.pixels.size());
+    TextureImage image = MakeGlobeImage(size, PlanetPainter(folder, map, radius).PaintGlobe(size));
     return TextureHolder(CreateTextureFromImage(image, 0, ImageARGB32, 0));
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/render/texture_holder.h"
+#include "engine/render/texture_image.h"
 
 #include <cstdint>
 #include <span>
@@ -21,6 +22,8 @@ struct GlobalTextureSettings {
 // The file that the planet's settings name as "GlobalTex"; where they name none, that of this name in the
 // planet's folder. Empty while there is none.
 std::string FindGlobalTexture(const std::string& folder);
+// In memory, with the south first, also where it was painted and can't be written. Empty while there is none.
+TextureImage LoadGlobalImage(const std::string& folder);
 
 // Paints that picture, half the globe with the north at its lower edge, from the layers of its ground, and
 // writes it over the file, when the settings want it or there is no such file. Whoever loads it finds it

@@ -115,9 +115,12 @@ TextureHolder LoadPlanetTexture(const std::string& folder, const char* key, bool
     const std::string path = isGlobal ? FindGlobalTexture(folder) : ReadPlanetText(folder, key);
     if (std::string_view(key).starts_with("RingsTex") && !path.empty())
         return LoadRingTexture(path, withLevels);
-    const std::uint32_t flipFlags = isGlobal ? GlobalTextureFlip : 0;
-    return TextureHolder(
-        path.empty() ? nullptr : LoadTextureFileEx(path.c_str(), flipFlags, ImageARGB32, withLevels ? 0 : 1));
+    const std::uint32_t flipFlags = isGlobal ? GlobalTextureFlip : 0, levels = withLevels ? 0 : 1;
+    if (!path.empty())
+        return TextureHolder(LoadTextureFileEx(path.c_str(), flipFlags, ImageARGB32, levels));
+    TextureImage painted = isGlobal ? LoadGlobalImage(folder) : TextureImage();
+    return TextureHolder(painted.pixels.empty() ? nullptr
+                                                : CreateTextureFromImage(painted, 0, ImageARGB32, levels));
 }
 
 TextureHolder LoadNoiseTexture(const std::string& folder) {

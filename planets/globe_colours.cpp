@@ -1,16 +1,11 @@
 #include "planets/globe_colours.h"
 
 #include "planets/global_texture.h"
-#include "planets/globe.h"
 
 #include <cmath>
 
-GlobeColours::GlobeColours(const std::string& folder) {
-    const std::string path = FindGlobalTexture(folder);
-    if (path.empty() || !picture.LoadFile(path.c_str()) || !picture.Convert(ImageWork) ||
-        !picture.ConvertFlipped(GlobalTextureFlip))
-        picture.Clear();
-}
+GlobeColours::GlobeColours(const std::string& folder)
+    : picture(LoadGlobalImage(folder)) {}
 
 std::uint32_t GlobeColours::At(const GroundMap::Place& place) const {
     if (picture.pixels.empty())

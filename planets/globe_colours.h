@@ -16,5 +16,5 @@ public:
     static constexpr std::uint32_t Missing = 0xFF4D4D40; // where there is no picture
 
 private:
-    TextureImage picture;
+    const TextureImage picture;
 };

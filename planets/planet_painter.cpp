@@ -84,7 +84,7 @@ N5mVector RootOfHalf(const N5mVector& colour) {
 PlanetPainter::PlanetPainter(const std::string& folder, const GroundMap& map, double radius)
     : map(map)
     , radius(radius)
-    , globe(FindGlobalTexture(folder), GlobalTextureFlip)
+    , globe(LoadGlobalImage(folder))
     , poles{SurfacePicture(ReadPlanetText(folder, "PoleTex0")),
             SurfacePicture(ReadPlanetText(folder, "PoleTex1"))}
     , layers{{LoadLayer(folder, 0), LoadLayer(folder, 1)},

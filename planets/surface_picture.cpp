@@ -1,6 +1,5 @@
 #include "planets/surface_picture.h"
 
-#include "engine/render/texture_image.h"
 #include "planets/smooth_weights.h"
 
 #include <algorithm>
@@ -8,10 +7,19 @@
 #include <cmath>
 #include <numbers>
 
-SurfacePicture::SurfacePicture(const std::string& path, std::uint32_t flipFlags) {
+static TextureImage LoadImage(const std::string& path) {
     TextureImage image;
-    if (path.empty() || !image.LoadFile(path.c_str()) || !image.Convert(ImageWork) ||
-        !image.ConvertFlipped(flipFlags) || image.width != image.height || !std::has_single_bit(image.width))
+    if (!path.empty())
+        image.LoadFile(path.c_str());
+    return image;
+}
+
+SurfacePicture::SurfacePicture(const std::string& path)
+    : SurfacePicture(LoadImage(path)) {}
+
+SurfacePicture::SurfacePicture(TextureImage image) {
+    if (image.pixels.empty() || !image.Convert(ImageWork) || image.width != image.height ||
+        !std::has_single_bit(image.width))
         return;
     Level level{static_cast<int>(image.width), {}};
     level.pixels.reserve(std::size_t(image.width) * image.height);

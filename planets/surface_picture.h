@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/core/vector.h"
+#include "engine/render/texture_image.h"
 
 #include <cstdint>
 #include <string>
@@ -10,8 +11,9 @@
 // card. Places are repeats of it; the first row is the lowest.
 class SurfacePicture {
 public:
-    // Empty when there is none. The flags are those of TextureImage::ConvertFlipped.
-    explicit SurfacePicture(const std::string& path, std::uint32_t flipFlags = 0);
+    // Empty when there is none.
+    explicit SurfacePicture(const std::string& path);
+    explicit SurfacePicture(TextureImage image);
     explicit operator bool() const { return !levels.empty(); }
 
     // What is finer than a part of a repeat is left out.

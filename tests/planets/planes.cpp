@@ -1,4 +1,5 @@
 #include "planets/global_texture.h"
+#include "planets/globe_colours.h"
 #include "planets/ground.h"
 #include "planets/painted_squares.h"
 #include "planets/planet_painter.h"
@@ -84,6 +85,11 @@ TEST_F(Painted, GlobesAreMadeOfLayersWhenTheSettingsWantIt) {
     std::filesystem::remove(picture);
     PrepareGlobalTexture({0, 64}, folder, map, TernaRadius);
     EXPECT_TRUE(FileExists(picture)) << "else the planet would be black";
+    WriteProfileString(folder + "planet.ini", "COMMON", "GlobalTex", folder + "nowhere/globe.tga");
+    PrepareGlobalTexture({0, 64}, folder, map, TernaRadius);
+    EXPECT_FALSE(FileExists(folder + "nowhere/globe.tga"));
+    EXPECT_NE(GlobeColours(folder).At({0.5, 0.5, 0}), GlobeColours::Missing)
+        << "the ground near by has its colours where they can't be written, too";
 }
 
 // A game finds what an earlier one has painted of the same planet.
