@@ -40,6 +40,7 @@ void dmWorld::Clear() {
     equipment.Clear();
     gateLinks.Clear();
     worldFile.Clear();
+    wasRead = false;
 }
 
 // An error in a compiled script has been shown when it arrives here: the game goes on with what the script
@@ -56,17 +57,16 @@ void dmWorld::Load(std::string_view file, std::string_view secondFile) {
                           (secondFile.empty() ? std::string() : " and " + std::string(secondFile)));
     const std::lock_guard lock(N5cVM::Mutex());
     Clear();
-    wasRead = false;
     RunFile(vm, file, N5cVM::AfterError::Throw);
     worldFile.Note(vm.GetGlobalTable());
     if (!secondFile.empty())
         RunFile(vm, secondFile, N5cVM::AfterError::GoOn); // the rest of a saved game matters, too
-    if (!wasRead)
-        ReadFromScript();
+    ReadFromScript();
 }
 
 void dmWorld::ReadFromScript() {
-    wasRead = true;
+    if (std::exchange(wasRead, true))
+        return;
     const std::lock_guard lock(N5cVM::Mutex());
     const N5cHandle globals = vm.GetGlobalTable();
     if (!worldFile.WasNoted())

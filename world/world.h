@@ -37,7 +37,8 @@ public:
     // Runs the world's script, then a mission or a saved game if there is one, and reads what they leave.
     void Load(std::string_view worldFile, std::string_view secondFile = {});
 
-    // Adds what the global script tables hold. A saved game calls it before the rest of its script runs.
+    // Takes what the global script tables hold, once. A saved game calls it before the rest of its script
+    // runs.
     void ReadFromScript();
 
     // Writes what a game can change, to be run after the world's script.

@@ -211,6 +211,9 @@ TEST(Reading, Objects) {
     EXPECT_EQ(game.Object<dmGate>("gate").Text, "");
     EXPECT_EQ(game.Object<dmStation>("half").rooms[0].Enable, 1);
     EXPECT_TRUE(game.vm.GetGlobalTable().HasMember("GameTime"));
+
+    game.world.ReadFromScript(); // as a mission may ask for it at any time
+    EXPECT_EQ(game.world.systems.Count(), 1u);
 }
 
 TEST(Reading, Colours) {
