@@ -336,7 +336,8 @@ void N5cVM::RunFile(std::string_view path, unsigned blockIndex, AfterError after
         return;
     }
     try {
-        Run(CompileScript(TextFromEditor(ReadWholeText(path).value_or("")), FullPath(path)), path);
+        Run(CompileScript(TextFromEditor(ReadWholeText(path).value_or("")), FullPath(path)), path,
+            afterError);
     } catch (const N5cParser::Exception& error) {
         ShowError("Compile error", error.message, path, error.line);
     } catch (const N5cException& error) {

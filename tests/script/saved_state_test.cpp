@@ -30,10 +30,11 @@ public:
         vm.RunString(script);
     }
 
-    void Load(const std::string& saved) {
-        ASSERT_TRUE(CompileScriptToFile(
-            "__decls_only('decls_only'); include('world.n5c'); __decls_only('full');\n" + saved, "saved.n5c",
-            CompileWithDebugLines));
+    void Load(const std::string& saved, bool asText = false) {
+        const std::string whole =
+            "__decls_only('decls_only'); include('world.n5c'); __decls_only('full');\n" + saved;
+        ASSERT_TRUE(asText ? WriteWholeFile("saved.n5c", whole)
+                           : CompileScriptToFile(whole, "saved.n5c", CompileWithDebugLines));
         vm.RunFile("saved.n5c", 0, N5cVM::AfterError::GoOn);
     }
 
@@ -163,20 +164,22 @@ TEST(SavedState, ACoroutineThatSavesGoesOnFromItsLastYield) {
 TEST(SavedState, AStatementThatFailsSpoilsNoOther) {
     const MessageBoxHook before =
         SetMessageBoxHook([](const std::string&, const std::string&, std::uint32_t) { return int(IDOK); });
-    for (const std::string wrong : {"nobody()", "fails(1)", "print.x", "(1 :: fails(2) :: nil)"}) {
-        SCOPED_TRACE(wrong);
-        Game game("function fails(x) { var y = { 'x' => x }; with (y) { foreach (y as z) nobody(z); } }");
-        game.Load("var first = " + wrong + ";\n" + wrong +
-                  ";\nplace = { 'x' => 0, 'z' => 0 }; with (place) { x = 1; y = " + wrong +
-                  "; z = 1; }\nwith (" + wrong +
-                  ") { x = 0; }\nplace['made'] = { 'a' => 1, 'b' => { 'c' => " + wrong +
-                  ", 'd' => 1 }, 'e' => 1 };\nunset place['z'][" + wrong + "];\n{ var inner = " + wrong +
-                  "; place['last'] = 1; }");
-        for (const char* kept : {"x", "z", "made.a", "made.b.d", "made.e", "last"}) {
-            game.vm.RunString(std::string("var kept = place.") + kept + ";");
-            EXPECT_EQ(game.vm.Variable("kept").GetNumber(), 1) << kept;
+    for (const bool asText : {false, true})
+        for (const std::string wrong : {"nobody()", "fails(1)", "print.x", "(1 :: fails(2) :: nil)"}) {
+            SCOPED_TRACE(wrong);
+            Game game("function fails(x) { var y = { 'x' => x }; with (y) { foreach (y as z) nobody(z); } }");
+            game.Load("var first = " + wrong + ";\n" + wrong +
+                          ";\nplace = { 'x' => 0, 'z' => 0 }; with (place) { x = 1; y = " + wrong +
+                          "; z = 1; }\nwith (" + wrong +
+                          ") { x = 0; }\nplace['made'] = { 'a' => 1, 'b' => { 'c' => " + wrong +
+                          ", 'd' => 1 }, 'e' => 1 };\nunset place['z'][" + wrong +
+                          "];\n{ var inner = " + wrong + "; place['last'] = 1; }",
+                      asText);
+            for (const char* kept : {"x", "z", "made.a", "made.b.d", "made.e", "last"}) {
+                game.vm.RunString(std::string("var kept = place.") + kept + ";");
+                EXPECT_EQ(game.vm.Variable("kept").GetNumber(), 1) << kept;
+            }
         }
-    }
     SetMessageBoxHook(before);
 }
 
