@@ -28,8 +28,7 @@ public:
 
     // ---- Opening and closing
 
-    // From above it slides in, and out again by Close, while the game has the keys already; else it stands at
-    // the bottom at once.
+    // From above it slides in, and out again by Close; else it stands at the bottom at once.
     void Activate(bool dropDown);
     void Close();
     void Deactivate(); // at once

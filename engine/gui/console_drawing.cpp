@@ -32,8 +32,9 @@ void Console::Draw() {
     const std::uint32_t now = TickCount();
     const float seconds = static_cast<float>(now - lastDraw) / 1000;
     lastDraw = now;
-    Slide(seconds);
-    if (height <= 0)
+    if (open)
+        Slide(seconds);
+    if (!open)
         return;
     Scroll();
 
@@ -67,10 +68,10 @@ void Console::Slide(float seconds) { // a whole screen takes a second
     } else if (motion == Motion::Closing) {
         height -= seconds;
         if (height <= SlideEnd)
-            motion = Motion::None;
+            Deactivate();
     }
     if (motion == Motion::None)
-        height = open ? heightFraction : 0;
+        height = heightFraction;
 }
 
 void Console::Scroll() {

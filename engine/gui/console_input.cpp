@@ -12,19 +12,22 @@ void Console::Activate(bool dropDown) {
     open = true;
     fromAbove = dropDown;
     motion = dropDown ? Motion::Opening : Motion::None;
+    height = 0;
 }
 
 void Console::Close() {
-    if (!open)
-        return;
-    open = false;
-    motion = fromAbove ? Motion::Closing : Motion::None;
-    input.SetEventCallback(gameHandler);
+    if (fromAbove && open)
+        motion = Motion::Closing;
+    else
+        Deactivate();
 }
 
 void Console::Deactivate() {
-    Close();
+    if (!open)
+        return;
+    open = false;
     motion = Motion::None;
+    input.SetEventCallback(gameHandler);
 }
 
 // ---- Keys

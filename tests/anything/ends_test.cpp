@@ -13,8 +13,10 @@ constexpr struct {
     {"the window is closed", [](Player&) { PostMessage(*Pilot::Game().window, WM_CLOSE); }},
     {"the menu's exit",
      [](Player& player) {
-         if (const auto& console = Pilot::Game().console; console && console->IsOpen())
+         if (const auto& console = Pilot::Game().console; console && console->IsOpen()) {
              player.Press(console->closeKey); // Escape empties its line
+             player.WaitUntil([&] { return !console->IsOpen(); });
+         }
          if (!Pilot::Game().menu)
              player.Press(Player::Escape);
          player.WaitUntil([] { return Pilot::Game().menu != nullptr; });

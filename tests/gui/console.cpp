@@ -168,7 +168,7 @@ TEST_F(ConsoleTest, TakesTheKeysWhileItIsOpen) {
     EXPECT_EQ(keyboard.game, "20 ");
 }
 
-TEST_F(ConsoleTest, SlidesInFromAboveAndOutWithoutTheKeys) {
+TEST_F(ConsoleTest, SlidesInFromAboveAndGivesTheKeysBackAtTheEnd) {
     console->heightFraction = 0.1f;
     console->backgroundColour = 0xFFFF0000;
     const auto height = [&] {
@@ -189,14 +189,15 @@ TEST_F(ConsoleTest, SlidesInFromAboveAndOutWithoutTheKeys) {
         console->Activate(true);
         const bool isOnItsWay = height() < 25;
         EXPECT_TRUE(comesTrue(1000, [&] { return height() >= 28; }));
-        keyboard.game.clear();
         console->Close();
-        keyboard.Type({A}); // it needn't be gone for that
-        EXPECT_EQ(keyboard.game, "19 20 ");
+        EXPECT_TRUE(console->IsOpen());
         EXPECT_TRUE(comesTrue(1000, [&] { return height() == 0; }));
+        EXPECT_FALSE(console->IsOpen());
         return isOnItsWay;
     };
     EXPECT_TRUE(comesTrue(50, isSeenOnItsWay)) << "a busy machine misses it now and then";
+    keyboard.Type({A});
+    EXPECT_EQ(keyboard.game, "19 20 ");
 }
 
 TEST_F(ConsoleTest, RunsCommandsAndScripts) {
