@@ -172,6 +172,8 @@ void LandLattice::Build(Grid& grid) {
         DevUnlockBuffer(grid.vertices.get());
     }
     DescribeBlocks(grid, shape, vertices);
+    grid.squares = LandSquares(vertices, grid.cell, grid.ownCorners);
+    grid.indices.reset();
     grid.built = true;
 }
 
@@ -325,25 +327,14 @@ LandLattice::Corner LandLattice::FindCorner(const Grid& grid, const Grid& finer)
             (finer.y - Cells / 2) / 2 - (grid.y - Cells / 2)};
 }
 
-// Along its edge a grid uses only the points that the next one has, too: between others the ground would
-// have cracks.
-static std::uint16_t CornerAt(int x, int y) {
-    if (y == 0 || y == Cells)
-        x -= x % 2;
-    if (x == 0 || x == Cells)
-        y -= y % 2;
-    return static_cast<std::uint16_t>(y * Points + x);
-}
-
-static std::array<std::uint16_t, 4> CornersOf(int x, int y) {
-    return {CornerAt(x, y), CornerAt(x + 1, y), CornerAt(x + 1, y + 1), CornerAt(x, y + 1)};
+static std::array<std::uint16_t, 4> CornersOf(int x, int y, int size = 1) {
+    const auto& at = LandSquares::CornerAt;
+    return {at(x, y), at(x + size, y), at(x + size, y + size), at(x, y + size)};
 }
 
 // Behind a pole the map begins anew. Cells there have corners of their own: else all of it would be squeezed
 // into them.
 void LandLattice::SplitMap(Grid& grid, std::vector<LandVertex>& vertices) const {
-    if (!grid.ownCorners.empty())
-        grid.indices.reset();
     grid.ownCorners.clear();
     for (int cell = 0; cell < Cells * Cells && vertices.size() + 4 <= MostPoints; ++cell) {
         const auto corners = CornersOf(cell % Cells, cell / Cells);
@@ -382,41 +373,47 @@ void LandLattice::Connect() {
 void LandLattice::Connect(Grid& grid, const Grid* finer) {
     constexpr int side = Cells / BlocksAcross;
     const Corner hole = finer ? FindCorner(grid, *finer) : Corner{Cells, Cells};
-    if (grid.indices && grid.hole == hole && grid.ownCorners.empty())
+    if (grid.indices && grid.hole == hole)
         return;
     grid.hole = hole;
-    const auto [left, low] = hole;
+    grid.squares.LeaveOut(hole.left, hole.low);
     std::vector<std::uint16_t> indices;
-    // A square of so many cells. Where the map begins anew in one of them, each is drawn for itself.
-    const auto add = [&](const auto& addSmaller, int x, int y, int size) -> void {
-        for (int cell = 0; size > 1 && cell < size * size; ++cell)
-            if (grid.ownCorners.contains((y + cell / size) * Cells + x + cell % size)) {
-                for (const int i : {0, 1, 2, 3})
-                    addSmaller(addSmaller, x + i % 2 * size / 2, y + i / 2 * size / 2, size / 2);
-                return;
-            }
-        // Large ones go on below the finer grid: their edges don't fit, and else there would be gaps.
-        const int below = size > 1 ? size : 0;
-        if (std::min(x - left, y - low) >= below && std::max(x - left, y - low) + size + below <= Cells / 2)
-            return;
-        std::array<std::uint16_t, 4> corners{CornerAt(x, y), CornerAt(x + size, y),
-                                             CornerAt(x + size, y + size), CornerAt(x, y + size)};
-        if (const auto own = grid.ownCorners.find(y * Cells + x); own != grid.ownCorners.end())
-            std::iota(corners.begin(), corners.end(), own->second);
-        for (const int corner : {0, 1, 2, 0, 2, 3})
-            indices.push_back(corners[corner]);
-    };
-    // The finest grid has none: cameras on the ground would be below them.
-    const int coarse = finer ? 4 : 1; // cells
-    for (const auto& [part, size] : {std::pair{&Grid::Block::all, 1}, {&Grid::Block::coarse, coarse}})
+    const auto addPart = [&](Grid::Part Grid::Block::*part, const auto& addSquares) {
         for (int i = 0; i < BlocksAcross * BlocksAcross; ++i) {
             const auto begin = static_cast<UINT>(indices.size());
-            const int column = i % BlocksAcross * side, row = i / BlocksAcross * side;
-            for (int y = row; y < row + side; y += size)
-                for (int x = column; x < column + side; x += size)
-                    add(add, x, y, size);
+            addSquares(i % BlocksAcross * side, i / BlocksAcross * side);
             Grid::Block& block = grid.blocks[static_cast<std::size_t>(i)];
             block.*part = {begin, (static_cast<UINT>(indices.size()) - begin) / 3};
         }
+    };
+    addPart(&Grid::Block::all, [&](int x, int y) { grid.squares.AddTriangles(x, y, side, indices); });
+    constexpr int coarse = 4; // cells
+    if (finer)
+        addPart(&Grid::Block::coarse, [&](int x, int y) {
+            for (int i = 0; i < side * side; i += coarse * coarse)
+                AddCoarse(grid, x + i / coarse % side, y + i / coarse / side * coarse, coarse, indices);
+        });
+    else // cameras on the ground would be below them
+        for (Grid::Block& block : grid.blocks)
+            block.coarse = block.all;
     grid.indices = MakeIndexBuffer(indices);
+}
+
+// A square of so many cells. Where the map begins anew in one of them, each is drawn for itself.
+void LandLattice::AddCoarse(const Grid& grid, int x, int y, int size, std::vector<std::uint16_t>& indices) {
+    for (int cell = 0; size > 1 && cell < size * size; ++cell)
+        if (grid.ownCorners.contains((y + cell / size) * Cells + x + cell % size)) {
+            for (const int i : {0, 1, 2, 3})
+                AddCoarse(grid, x + i % 2 * size / 2, y + i / 2 * size / 2, size / 2, indices);
+            return;
+        }
+    // Large ones go on below the finer grid: their edges don't fit, and else there would be gaps.
+    const int below = size > 1 ? size : 0, right = x - grid.hole.left, ahead = y - grid.hole.low;
+    if (std::min(right, ahead) >= below && std::max(right, ahead) + size + below <= Cells / 2)
+        return;
+    std::array<std::uint16_t, 4> corners = CornersOf(x, y, size);
+    if (const auto own = grid.ownCorners.find(y * Cells + x); own != grid.ownCorners.end())
+        std::iota(corners.begin(), corners.end(), own->second);
+    for (const std::size_t corner : {0, 1, 2, 0, 2, 3})
+        indices.push_back(corners[corner]);
 }

@@ -2,9 +2,9 @@
 
 #include "engine/render/static_buffers.h"
 #include "planets/ground_map.h"
+#include "planets/land_squares.h"
 
 #include <array>
-#include <map>
 #include <memory>
 #include <optional>
 #include <span>
@@ -39,9 +39,9 @@ public:
     double GetDistance(const TVector<double>& towards) const;
     double GetHeightOverGround() const { return overGround; } // of the camera
 
-    static constexpr int Cells = 64, Points = Cells + 1;              // along a side of a grid
-    static constexpr std::size_t MostPoints = Points * Points + 1200; // of a grid, see SplitMap
-    static constexpr int BlocksAcross = 4; // parts that are drawn only when they are seen
+    static constexpr int Cells = LandSquares::Cells, Points = LandSquares::Points; // along a side of a grid
+    static constexpr std::size_t MostPoints = Points * Points + 1200;              // of a grid, see SplitMap
+    static constexpr int BlocksAcross = 8; // parts that are drawn only when they are seen
     // What was found out about the ground at a point. It holds wherever the grid lies.
     struct Sample {
         TVector<double> up;
@@ -76,7 +76,8 @@ public:
             bool hasCoast = true; // or may have one between its points
         };
         std::array<Block, BlocksAcross * BlocksAcross> blocks;
-        std::map<int, std::uint16_t> ownCorners; // cells in which the map begins anew, and their first ones
+        LandSquares squares;
+        LandSquares::OwnCorners ownCorners; // of cells in which the map begins anew
     };
     std::span<const std::unique_ptr<Grid>> GetGrids() const { // to be drawn, the finest first
         return {grids.data() + drawn, end - drawn};
@@ -107,6 +108,7 @@ private:
     }
     void Connect(); // leaves out of each grid what the next finer one covers
     void Connect(Grid& grid, const Grid* finer);
+    static void AddCoarse(const Grid& grid, int x, int y, int size, std::vector<std::uint16_t>& indices);
     static Corner FindCorner(const Grid& grid, const Grid& finer);
     void Find(Sample& sample, double x, double y) const;
     N5mVector PlaceAt(const TVector<double>& direction, const GroundMap::Surface& ground, double cell) const;

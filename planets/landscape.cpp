@@ -13,6 +13,7 @@
 #include <algorithm>
 #include <bit>
 #include <cmath>
+#include <iterator>
 #include <numbers>
 #include <numeric>
 
@@ -274,6 +275,9 @@ void Landscape::DrawSeasons(const BodyView& view, float part, bool withAllShader
     constexpr float patches = 0.75f; // beyond it there are none of the other season
     const auto grids = lattice->GetGrids();
     const Sight sight(view, lattice->GetOrigin());
+    std::vector<Blocks> seen;
+    for (const auto& grid : grids)
+        seen.push_back(sight.Find(*grid));
     StateScope states;
     for (const DWORD stage : {layers, relief}) {
         states.Wrap(stage);
@@ -310,15 +314,19 @@ void Landscape::DrawSeasons(const BodyView& view, float part, bool withAllShader
             return season == TerrainMaterialSet::Summer ? block.leastWinter < patches
                                                         : block.mostWinter > -patches;
         };
-        for (const auto& grid : grids)
+        for (std::size_t i = 0; i < grids.size(); ++i)
             for (const auto& [ring, cover] : kinds) {
-                rings->Bind(ring, season, cover);
-                DrawGrid(*grid, sight, [&](const auto& block) {
-                    return block.cover == cover && ringOf(block) == ring && isThere(block);
+                Blocks blocks;
+                std::ranges::copy_if(seen[i], std::back_inserter(blocks), [&](const auto* block) {
+                    return block->cover == cover && ringOf(*block) == ring && isThere(*block);
                 });
+                if (blocks.empty())
+                    continue;
+                rings->Bind(ring, season, cover);
+                DrawBlocks(*grids[i], sight, blocks);
             }
         if (withAllShaders)
-            rings->ForEach(season, [&] { DrawGrid(*grids[0], sight); });
+            rings->ForEach(season, [&] { DrawBlocks(*grids[0], sight, seen[0]); });
     }
     DevSetTexture(nullptr, layers);
     DevSetTexture(nullptr, relief);
@@ -343,25 +351,31 @@ bool Landscape::Sight::Shows(const LandLattice::Grid::Block& block) const {
                               N5tFrustum::WithoutDepth) != 0;
 }
 
+Landscape::Blocks Landscape::Sight::Find(const LandLattice::Grid& grid) const {
+    Blocks seen;
+    for (const auto& block : grid.blocks)
+        if (Shows(block))
+            seen.push_back(&block);
+    return seen;
+}
+
 float Landscape::Sight::GetDistance(const LandLattice::Grid::Block& block) const {
     return (fromCamera * 1000 + block.middle).Length() - block.radius;
 }
 
-void Landscape::DrawGrid(const LandLattice::Grid& grid, const Sight& sight, const Choose& isWanted) {
-    const auto shows = [&](const LandLattice::Grid::Block& block) {
-        return (!isWanted || isWanted(block)) && sight.Shows(block);
-    };
+// Of one grid, in their order.
+void Landscape::DrawBlocks(const LandLattice::Grid& grid, const Sight& sight, const Blocks& blocks) {
+    std::vector<IndexPart> parts;
+    for (const auto* block : blocks)
+        if (const auto& [begin, triangles] = sight.GetPart(*block); triangles > 0) {
+            if (!parts.empty() && parts.back().begin + 3 * parts.back().primitives == begin)
+                parts.back().primitives += triangles;
+            else
+                parts.push_back({begin, triangles});
+        }
     DevGetDevice()->SetStreamSource(0, grid.vertices.get(), 0, sizeof(LandVertex));
     DevSetIndexBuffer(grid.indices.get());
-    // Neighbours that are seen are drawn together.
-    for (std::size_t i = 0; i < grid.blocks.size(); ++i) {
-        const UINT begin = sight.GetPart(grid.blocks[i]).begin;
-        UINT triangles = 0;
-        for (; i < grid.blocks.size() && shows(grid.blocks[i]); ++i)
-            triangles += sight.GetPart(grid.blocks[i]).triangles;
-        if (triangles > 0)
-            DevDrawIndexed(D3DPT_TRIANGLELIST, 0, LandLattice::MostPoints, begin, triangles);
-    }
+    DevDrawIndexedParts(D3DPT_TRIANGLELIST, parts);
 }
 
 void Landscape::DrawGrids(const BodyView& view, const PartOfGround& part) const {
@@ -375,7 +389,7 @@ void Landscape::DrawGrids(const BodyView& view, const PartOfGround& part) const 
     for (const auto& grid : lattice->GetGrids()) {
         if (!covers(*grid, 1))
             continue;
-        DrawGrid(*grid, sight);
+        DrawBlocks(*grid, sight, sight.Find(*grid));
         if (covers(*grid, -1)) // the coarser ones have a hole there
             break;
     }

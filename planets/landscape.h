@@ -13,7 +13,6 @@
 #include "planets/terrain_materials.h"
 
 #include <array>
-#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -67,24 +66,26 @@ public:
     const TVector<double>& GetOrigin() const { return lattice->GetOrigin(); } // of its vertices, in metres
 
 private:
+    using Blocks = std::vector<const LandLattice::Grid::Block*>;
     class Sight {
     public:
         Sight(const BodyView& view, const TVector<double>& origin, const PartOfGround& part = {});
-        bool Shows(const LandLattice::Grid::Block& block) const;
+        Blocks Find(const LandLattice::Grid& grid) const;               // that are seen
         float GetDistance(const LandLattice::Grid::Block& block) const; // metres, at least
         const LandLattice::Grid::Part& GetPart(const LandLattice::Grid::Block& block) const {
             return isCoarse ? block.coarse : block.all;
         }
 
     private:
+        bool Shows(const LandLattice::Grid::Block& block) const;
+
         N5tFrustum frustum;
         N5mVector fromCamera; // to the lattice's origin, in kilometres
         N5mVector up, middle; // of the part, at the sea's height, from the origin in metres
         float reach;
         bool coastsOnly, isCoarse;
     };
-    using Choose = std::function<bool(const LandLattice::Grid::Block&)>;
-    static void DrawGrid(const LandLattice::Grid& grid, const Sight& sight, const Choose& isWanted = nullptr);
+    static void DrawBlocks(const LandLattice::Grid& grid, const Sight& sight, const Blocks& blocks);
     void DrawGrids(const BodyView& view, const PartOfGround& part = {}) const;
     void DrawSeasons(const BodyView& view, float part, bool withAllShaders) const;
     void DrawAreas(const BodyView& view, Areas which) const;

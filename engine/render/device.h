@@ -2,9 +2,10 @@
 
 #include "engine/core/matrix.h"
 #include "engine/render/texture_format.h"
-#include "platform/graphics.h"
+#include "platform/draws.h"
 
 #include <memory>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -124,6 +125,7 @@ void DevSetVertexStream(IDirect3DVertexBuffer9* buffer, UINT stride, DWORD forma
 void DevSetIndexBuffer(IDirect3DIndexBuffer9* buffer);
 HRESULT DevDrawPrimitive(DWORD type, UINT startVertex, UINT primitiveCount);
 HRESULT DevDrawIndexed(DWORD type, UINT minIndex, UINT vertexCount, UINT startIndex, UINT primitiveCount);
+void DevDrawIndexedParts(DWORD type, std::span<const IndexPart> parts); // at once
 HRESULT DevDrawVertexBuffer(IDirect3DVertexBuffer9* buffer, UINT stride, DWORD format, DWORD type,
                             UINT startVertex, UINT primitiveCount, DWORD flags = 0);
 

@@ -51,6 +51,12 @@ HRESULT DevDrawIndexed(DWORD type, UINT minIndex, UINT vertexCount, UINT startIn
                                               primitiveCount);
 }
 
+void DevDrawIndexedParts(DWORD type, std::span<const IndexPart> parts) {
+    for (const IndexPart& part : parts)
+        layer.primitiveCount += part.primitives;
+    DrawIndexedParts(*layer.device, PrimitiveType(type), parts);
+}
+
 HRESULT DevDrawVertexBuffer(IDirect3DVertexBuffer9* buffer, UINT stride, DWORD format, DWORD type,
                             UINT startVertex, UINT primitiveCount, DWORD flags) {
     DevSetVertexStream(buffer, stride, format, flags);

@@ -390,6 +390,10 @@ std::size_t PrepareNextDraw(IDirect3DDevice9& device) {
     return static_cast<graphics::Device&>(device).PrepareNextDraw();
 }
 
+void DrawIndexedParts(IDirect3DDevice9& device, D3DPRIMITIVETYPE type, std::span<const IndexPart> parts) {
+    static_cast<graphics::Device&>(device).DrawIndexedParts(type, 0, parts);
+}
+
 void StartDraws(IDirect3DDevice9& device) { static_cast<graphics::Device&>(device).StartDraws(); }
 
 bool DrawLit(IDirect3DDevice9& device, IDirect3DTexture9* picture, IDirect3DTexture9& light) {

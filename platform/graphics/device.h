@@ -98,6 +98,7 @@ public:
                                  UINT startIndex, UINT primitives) override;
 
     std::size_t PrepareNextDraw(); // see platform/draws.h
+    HRESULT DrawIndexedParts(D3DPRIMITIVETYPE type, LONG baseVertex, std::span<const IndexPart> parts);
     void StartDraws();
     bool DrawLit(IDirect3DTexture9* picture, IDirect3DTexture9& light);
 

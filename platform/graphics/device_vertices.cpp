@@ -54,12 +54,16 @@ HRESULT Device::DrawPrimitive(D3DPRIMITIVETYPE type, UINT startVertex, UINT prim
 
 HRESULT Device::DrawIndexedPrimitive(D3DPRIMITIVETYPE type, LONG baseVertex, UINT, UINT, UINT startIndex,
                                      UINT primitives) {
+    const IndexPart part{startIndex, primitives};
+    return DrawIndexedParts(type, baseVertex, {&part, primitives > 0 ? 1u : 0u});
+}
+
+HRESULT Device::DrawIndexedParts(D3DPRIMITIVETYPE type, LONG baseVertex, std::span<const IndexPart> parts) {
     LockGuard guard(*context);
-    if (!primitives)
+    if (parts.empty())
         return D3D_OK;
     KeepPresented(*targets.colour, false);
-    return BesideClear(state.UsesDepth())
-        .DrawIndexed(state, changes, targets, type, baseVertex, startIndex, primitives);
+    return BesideClear(state.UsesDepth()).DrawIndexed(state, changes, targets, type, baseVertex, parts);
 }
 
 std::size_t Device::PrepareNextDraw() {

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <span>
+#include <vector>
 
 namespace graphics {
 namespace {
@@ -28,6 +29,28 @@ Primitives Count(D3DPRIMITIVETYPE type, UINT primitives) {
     default:
         return {GL_TRIANGLES, primitives * 3};
     }
+}
+
+void DrawParts(D3DPRIMITIVETYPE type, GLint baseVertex, std::span<const IndexPart> parts) {
+    const GLenum mode = Count(type, 0).mode;
+    const auto offsetOf = [](const IndexPart& part) {
+        return reinterpret_cast<const void*>(std::uintptr_t(part.begin) * 2);
+    };
+    const auto lengthOf = [type](const IndexPart& part) {
+        return GLsizei(Count(type, part.primitives).vertices);
+    };
+    if (parts.size() == 1)
+        return glDrawElementsBaseVertex(mode, lengthOf(parts[0]), GL_UNSIGNED_SHORT, offsetOf(parts[0]),
+                                        baseVertex);
+    std::vector<GLsizei> lengths;
+    std::vector<const void*> offsets;
+    for (const IndexPart& part : parts) {
+        lengths.push_back(lengthOf(part));
+        offsets.push_back(offsetOf(part));
+    }
+    const std::vector<GLint> baseVertices(parts.size(), baseVertex);
+    glMultiDrawElementsBaseVertex(mode, lengths.data(), GL_UNSIGNED_SHORT, offsets.data(),
+                                  GLsizei(parts.size()), baseVertices.data());
 }
 
 bool IsAffine(const D3DMATRIX& projection) {
@@ -73,16 +96,19 @@ HRESULT Renderer::Draw(DeviceState& state, std::uint32_t& changes, const Targets
 }
 
 HRESULT Renderer::DrawIndexed(DeviceState& state, std::uint32_t& changes, const Targets& targets,
-                              D3DPRIMITIVETYPE type, LONG baseVertex, UINT startIndex, UINT primitives) {
-    const Primitives count = Count(type, primitives);
-    if (!state.indices || (std::uint64_t(startIndex) + count.vertices) * 2 > state.indices->storage.Length())
+                              D3DPRIMITIVETYPE type, LONG baseVertex, std::span<const IndexPart> parts) {
+    if (!state.indices)
         return D3DERR_INVALIDCALL;
+    UINT primitives = 0;
+    for (const IndexPart& part : parts) {
+        if ((std::uint64_t(part.begin) + Count(type, part.primitives).vertices) * 2 >
+            state.indices->storage.Length())
+            return D3DERR_INVALIDCALL;
+        primitives += part.primitives;
+    }
     if (!Prepare(state, changes, targets, type, state.indices->storage.Name()))
         return D3DERR_INVALIDCALL;
-    const auto* offset = reinterpret_cast<const void*>(std::uintptr_t(startIndex) * 2);
-    KeepInPicture(state, [&] {
-        glDrawElementsBaseVertex(count.mode, GLsizei(count.vertices), GL_UNSIGNED_SHORT, offset, baseVertex);
-    });
+    KeepInPicture(state, [&] { DrawParts(type, baseVertex, parts); });
     StartMany(primitives);
     return D3D_OK;
 }

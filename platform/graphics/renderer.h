@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/draws.h"
 #include "platform/graphics/draw_list.h"
 #include "platform/graphics/framebuffers.h"
 #include "platform/graphics/gamma_ramp.h"
@@ -10,6 +11,8 @@
 #include "platform/graphics/uniform_stream.h"
 #include "platform/graphics/vertex_inputs.h"
 #include "platform/graphics/window_painter.h"
+
+#include <span>
 
 namespace graphics {
 
@@ -26,7 +29,7 @@ public:
     HRESULT Draw(DeviceState& state, std::uint32_t& changes, const Targets& targets, D3DPRIMITIVETYPE type,
                  UINT start, UINT primitives);
     HRESULT DrawIndexed(DeviceState& state, std::uint32_t& changes, const Targets& targets,
-                        D3DPRIMITIVETYPE type, LONG baseVertex, UINT startIndex, UINT primitives);
+                        D3DPRIMITIVETYPE type, LONG baseVertex, std::span<const IndexPart> parts);
     void Clear(const DeviceState& state, std::uint32_t& changes, const Targets& targets, DWORD count,
                const D3DRECT* rects, DWORD flags, D3DCOLOR colour, float depth, DWORD stencil);
     void Stretch(std::uint32_t& changes, const Surface& source, const RECT& from, const Surface& target,
