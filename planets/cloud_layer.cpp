@@ -200,17 +200,35 @@ void CloudLayer::LayCorners(const BodyView& view, const TVector<double>& origin)
     DevUnlockBuffer(vertices.get());
 }
 
-void CloudLayer::Draw(const BodyView& view) {
-    const double height = view.camera.Length() * 1000 - radius;
-    if (!shaders || !picture || height > HighestCamera)
+// Fast ships are inside from one picture to the next: that would be a flash.
+void CloudLayer::FollowMist(const TVector<double>& camera, float time) {
+    constexpr double elsewhere = 1;              // kilometres: it hasn't flown there
+    constexpr float densest = 0.9f, fastest = 3; // a second
+    const float wanted = std::clamp(inside, 0.0f, densest), most = fastest * time;
+    density = (camera - seenFrom).Length() > elsewhere ? wanted
+                                                       : std::clamp(wanted, density - most, density + most);
+    seenFrom = camera;
+}
+
+void CloudLayer::Draw(const BodyView& view, float time) {
+    if (!shaders || !picture || view.camera.Length() * 1000 - radius > HighestCamera)
         return;
     TVector<double> up;
     TVector<double>::GetNormalized(up, view.camera);
     const TVector<double> origin = up * radius;
     Follow(view.camera);
     LayCorners(view, origin);
-    if (count == 0)
-        return;
+    if (count > 0)
+        DrawPuffs(view, origin);
+    FollowMist(view.camera, time);
+    D3DCOLORVALUE light =
+        GetMistLight(view.sun, view.ambient, static_cast<float>(up.DotWith(Widen(view.towardsSun))));
+    light.a = density;
+    mist.Draw(light, (view.camera.x + view.camera.y + view.camera.z) * 2);
+}
+
+void CloudLayer::DrawPuffs(const BodyView& view, const TVector<double>& origin) const {
+    const double height = view.camera.Length() * 1000 - radius;
     SetLandConstants(view, {origin, radius, 1, 1});
     const float part =
         static_cast<float>(std::clamp((HighestCamera - height) / (HighestCamera - SeenFully), 0.0, 1.0));
@@ -231,8 +249,4 @@ void CloudLayer::Draw(const BodyView& view) {
     DevSetIndexBuffer(nullptr);
     ShaderPair::Unbind();
     DevSetTexture(nullptr, 0);
-    D3DCOLORVALUE light =
-        GetMistLight(view.sun, view.ambient, static_cast<float>(up.DotWith(Widen(view.towardsSun))));
-    light.a = std::min(inside, 0.9f);
-    mist.Draw(light, (view.camera.x + view.camera.y + view.camera.z) * 2);
 }

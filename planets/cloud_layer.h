@@ -18,8 +18,8 @@ class CloudLayer {
 public:
     CloudLayer(const std::string& folder, const GroundMap& map, double radius); // kilometres
 
-    static constexpr double LayerHeight = 3500; // metres over the sea
-    void Draw(const BodyView& view);
+    static constexpr double LayerHeight = 3500;           // metres over the sea
+    void Draw(const BodyView& view, float time);          // seconds since the last picture; 0 for reflections
     void Prepare() const { mist.Draw({0, 0, 0, 0.01f}); } // unseen: later nobody waits for its shader
 
 private:
@@ -43,6 +43,8 @@ private:
     void Heap(const TVector<double>& middle, const std::vector<Puff>& kind);
     std::vector<Seen> FindSeen(const TVector<double>& camera, const TVector<double>& origin);
     void LayCorners(const BodyView& view, const TVector<double>& origin);
+    void DrawPuffs(const BodyView& view, const TVector<double>& origin) const;
+    void FollowMist(const TVector<double>& camera, float time);
 
     const GroundMap& map;
     const double radius; // metres
@@ -56,5 +58,7 @@ private:
     std::optional<GlobeCells::Cell> below; // the camera, when they were laid
     UINT count = 0;                        // of puffs in the picture
     float inside = 0;                      // how deep the camera is in one of them, above 0
+    float density = 0;                     // of the mist that it sees
+    TVector<double> seenFrom;              // kilometres
     const Mist mist;
 };

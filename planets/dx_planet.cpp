@@ -281,7 +281,7 @@ void DxPlanet::DrawClouds(const BodyView& view) {
     if (!isOverHeaps)
         clouds.Draw(view);
     if (low && clouds)
-        cloudLayer.Draw(view);
+        cloudLayer.Draw(view, view.isReflection ? 0 : game.clock.frameTime);
     if (isOverHeaps)
         clouds.Draw(view);
 }

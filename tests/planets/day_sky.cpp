@@ -172,6 +172,30 @@ TEST_F(DaySky, ShowsNoPlanetThroughThinClouds) {
     EXPECT_LT(sharpest, 40);
 }
 
+// Two kilometres a second, 20 pictures of it.
+TEST_F(DaySky, DoesNotFlashForWhoeverFliesThroughHeapsOfClouds) {
+    const TVector<double> below = SphericalPosition{0.21, 1.397, 1}.ToPoint();
+    TVector<double> east;
+    TVector<double>{0, 1, 0}.Cross(east, below).Normalize();
+    up = below.ToFloat();
+    game->clock.fixedStepMode = true;
+    game->clock.fixedStep = 0.05f;
+    const auto at = [&](double kilometres) { return below * 6003.8 + east * kilometres; };
+    game->starSystem->PrepareSurfaceAt(at(1.4));
+    std::vector<double> light;
+    for (int frame = 14; frame < 32; ++frame) {
+        Draw(at(0.1 * frame), at(0.1 * frame + 30));
+        const Picture picture = Read();
+        double sum = 0;
+        for (const std::uint32_t pixel : picture.pixels)
+            sum += Light(pixel);
+        light.push_back(sum / 3 / double(picture.pixels.size()));
+    }
+    EXPECT_GT(std::ranges::max(light) - std::ranges::min(light), 25) << "there is no heap";
+    for (std::size_t i = 1; i < light.size(); ++i)
+        EXPECT_NEAR(light[i], light[i - 1], 18) << i;
+}
+
 TEST_F(DaySky, HasPolarLightOnlyAtNight) {
     game->details.SetEnabled(Details::Clouds, false);
     const auto measure = [&](const TVector<double>& place) { // how much greener the sky is with it
