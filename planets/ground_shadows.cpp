@@ -78,7 +78,7 @@ void GroundShadows::DrawCasters(const BodyView& view, const PlanetGround& ground
     drawn = casts.empty() ? nullptr : picture.Draw(casts);
 }
 
-// From the object to where its shadow ends.
+// From where it may meet the ground to where it ends.
 GroundShadows::Shadow GroundShadows::Throw(const Caster& caster, const ShadowPicture::Cast& cast,
                                            const BodyView& view, const PlanetGround& ground,
                                            const Landscape& landscape) {
@@ -91,20 +91,29 @@ GroundShadows::Shadow GroundShadows::Throw(const Caster& caster, const ShadowPic
     N5mMatrix::Inverse(toLand, shadow.landToPicture);
 
     const float radius = caster.object->GetModelNode()->radius,
-                slope = std::max(-cast.light.DotWith(caster.up), 0.1f),
-                altitude = std::max(caster.altitude, 0.0f);
-    // Behind a ridge the ground is lower than below the object.
-    const double lower =
-        ground.GetAltitude(caster.object->GetPosition() + Widen(cast.light * (altitude / slope)));
-    const float length = (altitude + std::max(static_cast<float>(lower), 0.0f) + 2 * radius) / slope;
-    const float end = 0.5f + length / (4 * radius); // the picture is four radii deep
+                slope = std::max(-cast.light.DotWith(caster.up), 0.1f);
+    const auto placeAfter = [&](float way) { return caster.object->GetPosition() + Widen(cast.light * way); };
+    const auto altitudeAfter = [&](float way) {
+        return std::max(static_cast<float>(ground.GetAltitude(placeAfter(way))), 0.0f);
+    };
+    // Through the air it takes steps into which no hill can rise.
+    constexpr int steps = 5;
+    float begin = 0, altitude = std::max(caster.altitude, 0.0f);
+    for (int step = 0; step < steps && altitude > 3 * radius; ++step) {
+        begin += altitude / 2 - radius;
+        altitude = altitudeAfter(begin);
+    }
+    // Behind a ridge the ground is lower than below it.
+    const float end = begin + (altitude + altitudeAfter(begin + altitude / slope) + 2 * radius) / slope;
     const D3DMATRIX toScreen = MakeClipMatrix(PlaceLand(view, landscape.GetOrigin()), view.projection);
     for (int corner = 0; corner < 8; ++corner) {
-        N5mVector point{corner & 1 ? 1.0f : -1.0f, corner & 2 ? 1.0f : -1.0f, corner & 4 ? end : 0.5f};
+        const float way = corner & 4 ? end : begin;
+        N5mVector point{corner & 1 ? 1.0f : -1.0f, corner & 2 ? 1.0f : -1.0f,
+                        0.5f + way / (4 * radius)}; // the picture is four radii deep
         shadow.region.Add(point.TransformPointSelf(toLand), toScreen);
     }
-    shadow.middle = ground.ToGround(caster.object->GetPosition() + Widen(cast.light * (length / 2)));
-    shadow.reach = length / 2 + radius;
+    shadow.middle = ground.ToGround(placeAfter((begin + end) / 2));
+    shadow.reach = (end - begin) / 2 + radius;
     return shadow;
 }
 
