@@ -17,6 +17,7 @@
 #include <array>
 #include <bit>
 #include <cmath>
+#include <numbers>
 
 namespace {
 
@@ -217,7 +218,10 @@ void DxPlanet::DrawUnseen(const TVector<double>& camera) {
     const BodyView view = UnseenPicture::LookFrom(camera);
     const BodyView before = seen;
     DrawBody(view);
-    landscape.Draw(view, Landscape::AllAreas);
+    // The finest ground, on which all of its shaders are tried, lies below the camera.
+    BodyView below = Turn(view);
+    below.toEye = below.toEye * N5mMatrix().RotationX(-std::numbers::pi / 2);
+    landscape.Draw(below, Landscape::AllAreas);
     planes.MakePictures();
     planes.DrawInBothStates([&] {
         globe->Prepare(view);

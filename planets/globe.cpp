@@ -22,7 +22,7 @@ constexpr D3DVERTEXELEMENT9 Layout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSA
                                         {0, 12, D3DDECLTYPE_FLOAT2, 0, D3DDECLUSAGE_TEXCOORD, 0},
                                         D3DDECL_END()};
 constexpr UINT VertexCount = (Rings + 1) * (Segments + 1) * 2, TriangleCount = Rings * Segments * 4;
-constexpr int FarStep = 4;       // from far away every fourth corner is enough
+constexpr int FarStep = 4;       // from far away every fourth corner is enough, and in small pictures
 constexpr double FarAway = 9;    // radii
 constexpr double Near = 2;       // radii
 constexpr UINT AirRegister = 12; // the sun's colour in the air
@@ -293,7 +293,7 @@ void Globe::DrawGrid(const BodyView& view) {
     if (height > 0 && height < Near)
         return cap.Draw(view.camera * (1 / radius));
     DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(GlobeVertex));
-    const bool far = height > FarAway;
+    const bool far = height > FarAway || view.isReflection;
     DevSetIndexBuffer(far ? farIndices.get() : indices.get());
     DevDrawIndexed(D3DPT_TRIANGLELIST, 0, VertexCount, 0,
                    far ? TriangleCount / FarStep / FarStep : TriangleCount);

@@ -290,8 +290,8 @@ void Landscape::DrawSeasons(const BodyView& view, float part, bool withAllShader
     materials->SetVertexConstants(lattice->GetReliefStart());
     using Cover = LandLattice::Cover;
     const auto ringOf = [&](const LandLattice::Grid::Block& block) {
-        const bool isFar =
-            isPlain || block.cover == Cover::Sea || sight.GetDistance(block) > materials->GetNearEnd();
+        const bool isFar = isPlain || view.isReflection || block.cover == Cover::Sea ||
+                           sight.GetDistance(block) > materials->GetNearEnd();
         return part < 1 ? LandRings::High : isFar ? LandRings::Far : LandRings::Near;
     };
     std::vector<std::pair<LandRings::Ring, Cover>> kinds;
