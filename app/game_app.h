@@ -56,8 +56,8 @@ public:
     bool KeysFlyShip() const; // whether the mouse steers, too, or points
     bool KeysTurnRoom() const override;
 
-    void RenderEnvironmentFace(int face);
-    void RenderEnvironment(); // all six
+    void RenderNextEnvironmentPart(); // half a face
+    void RenderEnvironment();         // all six
     void ReloadSkyboxTextures();
 
     // ---- Games. For the frame, which calls them at the right moment.
@@ -147,6 +147,10 @@ public:
     bool deviceWasReset = false;
 
 private:
+    enum class FacePart { Bodies, Around };
+    void RenderEnvironmentFace(int face, FacePart part);
+    int nextEnvironmentPart = 0; // two for each face
+
     struct SaveNews {
         bool saved;
         const char* text; // its name in the list of texts

@@ -27,9 +27,8 @@ constexpr unsigned NearTasks = 16; // the mask of tasks that draw near the ship
 // ---- The sky and the star system, as seen from far away
 
 void RefreshNextFace(Frame& frame) {
-    const std::uint32_t ticks = frame.game.clock.ticks;
-    if (ticks % 10 == 0 && !frame.game.IsPaused())
-        frame.game.RenderEnvironmentFace(static_cast<int>(ticks / 10 % 6));
+    if (frame.game.clock.ticks % 5 == 0 && !frame.game.IsPaused())
+        frame.game.RenderNextEnvironmentPart();
 }
 
 N5mMatrix Perspective(const Frame& frame, double nearPlane, double farPlane) {

@@ -33,14 +33,16 @@ void SetDepthWriting(bool on) { DevGetDevice()->SetRenderState(D3DRS_ZWRITEENABL
 
 } // namespace
 
-void GameApp::RenderEnvironmentFace(int face) {
+// First what hides the sky, and the sky itself; then what both are seen through.
+void GameApp::RenderEnvironmentFace(int face, FacePart part) {
     if (!environmentMap)
         return;
     const SavedTransforms saved;
     DevSetTexture(nullptr, 3); // nothing draws into a texture that it reads
     SetEnvironmentTexture(nullptr);
 
-    const N5mMatrix view = environmentMap->BeginFace(face);
+    const bool isFirst = part == FacePart::Bodies;
+    const N5mMatrix view = isFirst ? environmentMap->BeginFace(face) : environmentMap->ContinueFace();
     N5mMatrix projection;
     N5mMatrix::PerspectiveFov(projection, RightAngle, 1, 1, 1000);
     const float brightness = static_cast<float>(light.sunGlare);
@@ -48,32 +50,42 @@ void GameApp::RenderEnvironmentFace(int face) {
 
     const TarnLocation::View bodies{camera.systemPosition,          view, RightAngle, 1,
                                     TarnLocation::View::BodiesOnly, false};
-    if (starSystem)
-        starSystem->PreRender(bodies);
-    const bool seesSky = !starSystem || !starSystem->HidesSky();
-    SetDepthWriting(false);
-    if (deepSpace && seesSky)
-        deepSpace->Render(view, projection, brightness);
-    SetDepthWriting(true);
-
-    if (sun)
-        sun->EnableLight();
-    if (starSystem)
-        starSystem->Render(bodies);
-    if (sun)
-        sun->DisableLight();
-
-    if (flares && seesSky)
-        flares->RenderStars(view, projection, brightness);
+    const auto seesSky = [this] { return !starSystem || !starSystem->HidesSky(); };
+    if (isFirst) {
+        if (starSystem)
+            starSystem->PreRender(bodies);
+        SetDepthWriting(false);
+        if (deepSpace && seesSky())
+            deepSpace->Render(view, projection, brightness);
+        SetDepthWriting(true);
+    } else {
+        if (sun)
+            sun->EnableLight();
+        if (starSystem)
+            starSystem->Render(bodies);
+        if (sun)
+            sun->DisableLight();
+        if (flares && seesSky())
+            flares->RenderStars(view, projection, brightness);
+    }
     environmentMap->EndFace();
+}
+
+// No frame has the time for a whole face.
+void GameApp::RenderNextEnvironmentPart() {
+    const int face = nextEnvironmentPart / 2;
+    RenderEnvironmentFace(face, nextEnvironmentPart % 2 == 0 ? FacePart::Bodies : FacePart::Around);
+    nextEnvironmentPart = (nextEnvironmentPart + 1) % 12;
 }
 
 void GameApp::RenderEnvironment() {
     if (!environmentMap)
         return;
     for (int face = 0; face < 6; ++face)
-        RenderEnvironmentFace(face);
+        for (const FacePart part : {FacePart::Bodies, FacePart::Around})
+            RenderEnvironmentFace(face, part);
     environmentMap->Finish();
+    nextEnvironmentPart = 0;
 }
 
 void GameApp::ReloadSkyboxTextures() {

@@ -53,20 +53,27 @@ public:
     }
 
     N5mMatrix BeginFace(int face) override {
-        IDirect3DDevice9& device = *DevGetDevice();
         if (!targets || !drawn || savedTarget)
             return FaceView(face);
+        Finish();
+        current = face;
+        ContinueFace();
+        DevClear(ClearTarget | ClearDepth | ClearStencil, 0);
+        return FaceView(face);
+    }
+
+    N5mMatrix ContinueFace() override {
+        if (!targets || !drawn || savedTarget)
+            return FaceView(current);
+        IDirect3DDevice9& device = *DevGetDevice();
         IDirect3DSurface9 *colours = nullptr, *depths = nullptr;
         device.GetRenderTarget(0, &colours);
         device.GetDepthStencilSurface(&depths);
         savedTarget = Held<IDirect3DSurface9>::Adopt(colours);
         savedDepth = Held<IDirect3DSurface9>::Adopt(depths);
-        Finish();
-        current = face;
         DrawInto(*drawn->Own(0));
         device.SetDepthStencilSurface(depth.Get());
-        DevClear(ClearTarget | ClearDepth | ClearStencil, 0);
-        return FaceView(face);
+        return FaceView(current);
     }
 
     void EndFace() override {

@@ -12,6 +12,7 @@ public:
 
     // Everything up to EndFace is drawn onto the face (0 to 5: +X, -X, +Y, -Y, +Z, -Z). Gives its view.
     virtual N5mMatrix BeginFace(int face) = 0;
+    virtual N5mMatrix ContinueFace() = 0; // more of the last one, over what was drawn until EndFace
     virtual void EndFace() = 0;
     // The face is in the map when the next one begins, or now, for whoever has time to wait until it is
     // drawn.

@@ -197,6 +197,11 @@ public:
     }
 
     void Render(const View& view) override {
+        // A reflection is drawn in two frames, and others between them.
+        if (view.mode == View::BodiesOnly && Current()) {
+            bodies.clear();
+            FindBodies(view);
+        }
         Place* place = Current();
         if (!place || bodies.empty())
             return;

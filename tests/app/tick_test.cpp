@@ -100,6 +100,7 @@ TEST_F(WholeGame, ComesBackWithALostDevice) {
     } target(log);
     struct Surroundings : EnvironmentCubeMap {
         N5mMatrix BeginFace(int) override { return ++faces, N5mMatrix(); }
+        N5mMatrix ContinueFace() override { return {}; }
         void EndFace() override {}
         void Finish() override {}
         IDirect3DCubeTexture9* GetTexture() const override { return nullptr; }

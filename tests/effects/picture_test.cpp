@@ -268,6 +268,8 @@ TEST_F(PictureEffects, DrawTheFacesOfTheSurroundings) {
         EXPECT_NEAR(ahead[face].TransformDirection(seen, faceView).z, 1, 1e-5) << face;
         DevClear(ClearTarget, DWORD(0xFF000000 + 40 * (face + 1)));
         map->EndFace();
+        EXPECT_NEAR(ahead[face].TransformDirection(seen, map->ContinueFace()).z, 1, 1e-5) << face;
+        map->EndFace();
         map->Finish();
         IDirect3DSurface9* surface = nullptr;
         map->GetTexture()->GetCubeMapSurface(D3DCUBEMAP_FACES(face), 0, &surface);
