@@ -10,6 +10,7 @@
 #include "mission/mission.h"
 #include "objects/scenario.h"
 #include "people/characters.h"
+#include "platform/files.h"
 #include "world/interior.h"
 #include "world/read_values.h"
 
@@ -30,7 +31,9 @@ InteriorRoom::InteriorRoom(const Plan& plan)
         const RoomTextures textures;
         if (!plan.model.empty())
             scene.Open(plan.model.c_str(), plan.compressed ? DWORD(OpenCompressed) : 0);
-        reflections.reset(LoadTextureFile("Resources\\InteriorReflect.dds"));
+        constexpr char shared[] = "Resources\\InteriorReflect.dds"; // by all rooms, if there is one
+        if (FileExists(shared))
+            reflections.reset(LoadTextureFile(shared));
     }
     if (!scene.firstRoot)
         return;
