@@ -172,6 +172,7 @@ void LandLattice::Build(Grid& grid) {
         DevUnlockBuffer(grid.vertices.get());
     }
     DescribeBlocks(grid, shape, vertices);
+    grid.coasts = FindCoasts(shape);
     grid.squares = LandSquares(vertices, grid.cell, grid.ownCorners);
     grid.indices.reset();
     grid.built = true;
@@ -290,6 +291,23 @@ std::vector<LandVertex> LandLattice::MakeVertices(const Grid& grid, const Shape&
     return vertices;
 }
 
+// Finer pictures may have them a cell farther away.
+std::vector<bool> LandLattice::FindCoasts(const Shape& shape) {
+    std::vector<bool> coasts(Cells * Cells);
+    for (int y = -1; y < Points; ++y)
+        for (int x = -1; x < Points; ++x) {
+            const double coast = shape.GroundAt(x, y).coast, // and how it rises from one point to the next
+                rise = std::max(std::abs(shape.GroundAt(x + 1, y).coast - coast),
+                                std::abs(shape.GroundAt(x, y + 1).coast - coast));
+            if (std::abs(coast) >= 2 * rise + 1)
+                continue;
+            for (int row = std::max(y - 2, 0); row < std::min(y + 2, Cells); ++row)
+                for (int column = std::max(x - 2, 0); column < std::min(x + 2, Cells); ++column)
+                    coasts[std::size_t(row * Cells + column)] = true;
+        }
+    return coasts;
+}
+
 void LandLattice::DescribeBlocks(Grid& grid, const Shape& shape, std::span<const LandVertex> vertices) {
     constexpr int side = Cells / BlocksAcross;
     for (int i = 0; i < BlocksAcross * BlocksAcross; ++i) {
@@ -299,7 +317,6 @@ void LandLattice::DescribeBlocks(Grid& grid, const Shape& shape, std::span<const
         block.radius = 0;
         block.leastWinter = 1;
         block.mostWinter = -1;
-        double nearest = 1e9, steepest = 0; // to the sea's height, and from one point to the next
         float lowest = 1e9f, highest = -1e9f;
         for (int y = row; y <= row + side; ++y)
             for (int x = column; x <= column + side; ++x) {
@@ -309,13 +326,7 @@ void LandLattice::DescribeBlocks(Grid& grid, const Shape& shape, std::span<const
                 block.mostWinter = std::max(block.mostWinter, vertex.winter);
                 lowest = std::min(lowest, vertex.height);
                 highest = std::max(highest, vertex.rough > 0 ? 1e9f : vertex.height);
-                const double coast = shape.GroundAt(x, y).coast;
-                nearest = std::min(nearest, std::abs(coast));
-                for (const auto& [right, ahead] : {std::pair{1, 0}, {0, 1}})
-                    steepest =
-                        std::max(steepest, std::abs(shape.GroundAt(x + right, y + ahead).coast - coast));
             }
-        block.hasCoast = nearest < 2 * steepest + 1;
         constexpr float wet = 0.13f, dry = 0.47f; // metres, see "psh\\land.psh"
         block.cover = lowest >= dry ? Cover::Land : highest <= wet ? Cover::Sea : Cover::Shore;
     }
@@ -387,6 +398,8 @@ void LandLattice::Connect(Grid& grid, const Grid* finer) {
         }
     };
     addPart(&Grid::Block::all, [&](int x, int y) { grid.squares.AddTriangles(x, y, side, indices); });
+    addPart(&Grid::Block::coasts,
+            [&](int x, int y) { grid.squares.AddTriangles(x, y, side, indices, &grid.coasts); });
     constexpr int coarse = 4; // cells
     if (finer)
         addPart(&Grid::Block::coarse, [&](int x, int y) {

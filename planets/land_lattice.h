@@ -72,10 +72,11 @@ public:
             float leastWinter = 0, mostWinter = 0;
             N5mVector middle; // from the origin
             float radius = 0;
-            Part all, coarse;     // the latter for small pictures
-            bool hasCoast = true; // or may have one between its points
+            Part all, coarse; // the latter for small pictures
+            Part coasts;      // squares that have one
         };
         std::array<Block, BlocksAcross * BlocksAcross> blocks;
+        std::vector<bool> coasts; // cells that have one, or may have one between their points
         LandSquares squares;
         LandSquares::OwnCorners ownCorners; // of cells in which the map begins anew
     };
@@ -101,6 +102,7 @@ private:
     struct Shape;
     Shape FindShape(Grid& grid) const;
     std::vector<LandVertex> MakeVertices(const Grid& grid, const Shape& shape) const;
+    static std::vector<bool> FindCoasts(const Shape& shape);
     static void DescribeBlocks(Grid& grid, const Shape& shape, std::span<const LandVertex> vertices);
     void SplitMap(Grid& grid, std::vector<LandVertex>& vertices) const;
     GroundMap::Place OnRelief(const GroundMap::Place& place) const {

@@ -136,10 +136,17 @@ void LandSquares::Divide(int x, int y, int size, int left, int low) {
 }
 
 // Row by row: drivers work out a corner once for triangles that are near each other in the list.
-void LandSquares::AddTriangles(int left, int low, int width, std::vector<std::uint16_t>& indices) const {
+void LandSquares::AddTriangles(int left, int low, int width, std::vector<std::uint16_t>& indices,
+                               const std::vector<bool>* cells) const {
+    const auto hasOne = [&](int x, int y, int size) {
+        for (int i = 0; i < size * size; ++i)
+            if ((*cells)[std::size_t((y + i / size) * Cells + x + i % size)])
+                return true;
+        return false;
+    };
     for (int y = low; y < low + width; ++y)
         for (int x = left; x < left + width; ++x)
-            if (const int size = sizes[std::size_t(y * Cells + x)])
+            if (const int size = sizes[std::size_t(y * Cells + x)]; size && (!cells || hasOne(x, y, size)))
                 AddSquare(x, y, size, indices);
 }
 

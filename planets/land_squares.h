@@ -22,8 +22,10 @@ public:
 
     // The place of a finer grid, which is half as wide, is left out.
     void LeaveOut(int left, int low);
-    // Of a part that begins there and is so many cells wide.
-    void AddTriangles(int x, int y, int width, std::vector<std::uint16_t>& indices) const;
+    // Of a part that begins there and is so many cells wide; only for squares with one of those cells, if
+    // some are given.
+    void AddTriangles(int x, int y, int width, std::vector<std::uint16_t>& indices,
+                      const std::vector<bool>* cells = nullptr) const;
 
     // Along its edge a grid uses only the points that the next one has, too: between others the ground would
     // have cracks.

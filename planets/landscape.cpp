@@ -344,7 +344,8 @@ Landscape::Sight::Sight(const BodyView& view, const TVector<double>& origin, con
 
 bool Landscape::Sight::Shows(const LandLattice::Grid::Block& block) const {
     const N5mVector way = block.middle - middle;
-    if ((coastsOnly && !block.hasCoast) || (way - up * way.DotWith(up)).Length() > reach + block.radius)
+    if ((coastsOnly && block.coasts.triangles == 0) ||
+        (way - up * way.DotWith(up)).Length() > reach + block.radius)
         return false;
     // Floats tell nothing of the far plane.
     return frustum.TestSphere(fromCamera + block.middle * 0.001f, block.radius * 0.001f,

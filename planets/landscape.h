@@ -73,7 +73,7 @@ private:
         Blocks Find(const LandLattice::Grid& grid) const;               // that are seen
         float GetDistance(const LandLattice::Grid::Block& block) const; // metres, at least
         const LandLattice::Grid::Part& GetPart(const LandLattice::Grid::Block& block) const {
-            return isCoarse ? block.coarse : block.all;
+            return isCoarse ? block.coarse : coastsOnly ? block.coasts : block.all;
         }
 
     private:

@@ -417,3 +417,31 @@ TEST(PlanetNumbers, PushNobodyIntoTheGround) {
     }
     EXPECT_GT(hits, ways / 4);
 }
+
+// From high up smoother ones are drawn there, and nowhere else.
+TEST_F(DrawnGround, KnowsInWhichCellsCoastsAre) {
+    const GroundMap& map = ground->GetMap();
+    const auto isWater = [&](const TVector<double>& way) {
+        return map.LandAt(GroundMap::PlaceOf(way), 100).coast < 0;
+    };
+    int coasts = 0, missing = 0, known = 0, all = 0;
+    for (int place = 0; place < 6; ++place) {
+        LandLattice lattice({true, true, 1}, map, TernaRadius * 1000, WayTo(place));
+        lattice.Follow(WayTo(place), 35000, 100);
+        for (const auto& grid : lattice.GetGrids())
+            for (int cell = 0; cell < LandLattice::Cells * LandLattice::Cells; ++cell, ++all) {
+                constexpr int row = LandLattice::Points + 2;
+                const int first = (cell / LandLattice::Cells + 1) * row + cell % LandLattice::Cells + 1;
+                int water = 0; // corners of the cell
+                for (const int corner : {first, first + 1, first + row, first + row + 1})
+                    water += isWater(grid->samples[std::size_t(corner)].up);
+                const bool isKnown = grid->coasts[std::size_t(cell)], isCoast = water > 0 && water < 4;
+                coasts += isCoast;
+                known += isKnown;
+                missing += isCoast && !isKnown;
+            }
+    }
+    EXPECT_GT(coasts, 500);
+    EXPECT_EQ(missing, 0);
+    EXPECT_LT(known, all / 4);
+}
