@@ -7,12 +7,18 @@
 #include "planets/picture_pass.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 namespace {
 
 constexpr float Smallest = 0.015f;   // radii for their distance
 constexpr float HighestShadow = 400; // metres over the ground: from there it is lost
+
+bool ThrowsShadows(const LiveObject& object) {
+    return object.GetModelNode() && !object.IsBusy() && !object.IsBeingRemoved() && object.IsVisible() &&
+           object.DarkensGround();
+}
 
 } // namespace
 
@@ -27,10 +33,9 @@ std::vector<GroundShadows::Caster> GroundShadows::FindCasters(const BodyView& vi
                                                               const PlanetGround& ground) const {
     std::vector<Caster> casters;
     for (LiveObject* object : AllCollection<LiveObject>::Array) {
-        const N5tNode* const model = object->GetModelNode();
-        if (!model || object->IsBusy() || object->IsBeingRemoved() || !object->IsVisible() ||
-            !object->DarkensGround())
+        if (!ThrowsShadows(*object))
             continue;
+        const N5tNode* const model = object->GetModelNode();
         const TVector<double> place = ground.ToGround(object->GetPosition());
         const auto distance = static_cast<float>((place - view.camera * 1000).Length());
         const float size = model->radius / std::max(distance, 1.0f);
@@ -138,6 +143,11 @@ void GroundShadows::Draw(const BodyView& view, const Landscape& landscape) {
 }
 
 void GroundShadows::Prepare(const BodyView& view, const Landscape& landscape) {
+    const auto& objects = AllCollection<LiveObject>::Array;
+    const auto any =
+        std::ranges::find_if(objects, [](const LiveObject* each) { return ThrowsShadows(*each); });
+    if (any != objects.end()) // all have the same shaders
+        picture.Draw(std::array{ShadowPicture::Cast(**any, {0, -1, 0})});
     picture.Prepare();
     const PicturePass pass(shaders, picture.Draw({}), StateScope::DepthTested, PicturePass::Blend);
     ScreenRegion().Clip();

@@ -42,7 +42,8 @@ void Ship::RenderPosed(DWORD flags, DrawExtra extra) {
     parts->emblems.Prepare();
     ComputerizedShip::Render(flags, extra);
     parts->emblems.Restore();
-    parts->weapons.DrawModels();
+    if (!(flags & DrawWithCallback))
+        parts->weapons.DrawModels();
     damage.UpdateNodePositions();
     parts->look.Unpose();
     damage.EndRender();
