@@ -48,7 +48,7 @@ std::vector<GroundShadows::Caster> GroundShadows::FindCasters(const BodyView& vi
         const float strength =
             std::min(1 - (altitude - model->radius) / HighestShadow, 1.0f) * (1 - hidden) * darkness;
         if (strength > 0.01f)
-            casters.push_back({object, size, altitude, strength, {}});
+            casters.push_back({object, size, strength, {}});
     }
     std::ranges::sort(casters, std::ranges::greater(), &Caster::size);
     // None comes or goes at once: the last ones get fainter the nearer they are to being left out.
@@ -83,7 +83,34 @@ void GroundShadows::DrawCasters(const BodyView& view, const PlanetGround& ground
     drawn = casts.empty() ? nullptr : picture.Draw(casts);
 }
 
-// From where it may meet the ground to where it ends.
+GroundShadows::Way GroundShadows::FindWay(const PlanetGround& ground, const TVector<double>& position,
+                                          float radius, const N5mVector& light) {
+    N5mVector up;
+    NormalizeFloatVector(up, position.ToFloat());
+    const float slope = std::max(-light.DotWith(up), 0.1f);
+    const auto altitudeAfter = [&](float way) {
+        return static_cast<float>(ground.GetAltitude(position + Widen(light * way)));
+    };
+    // Through the air it takes steps into which no hill can rise.
+    constexpr int steps = 5;
+    Way way;
+    float altitude = altitudeAfter(0);
+    for (int step = 0; step < steps && altitude > 3 * radius; ++step) {
+        way.begin += altitude / 2 - radius;
+        altitude = altitudeAfter(way.begin);
+    }
+    // Then those that would end on level ground: down a slope, and behind a ridge, it goes on.
+    constexpr int most = 8;
+    constexpr float nothing = 1; // metres
+    way.end = way.begin;
+    float above = std::max(altitude, 0.0f) + 2 * radius; // of its upper side
+    for (int step = 0; step < most && above > nothing; ++step) {
+        way.end += above / slope;
+        above = altitudeAfter(way.end) + 2 * radius;
+    }
+    return way;
+}
+
 GroundShadows::Shadow GroundShadows::Throw(const Caster& caster, const ShadowPicture::Cast& cast,
                                            const BodyView& view, const PlanetGround& ground,
                                            const Landscape& landscape) {
@@ -95,21 +122,9 @@ GroundShadows::Shadow GroundShadows::Throw(const Caster& caster, const ShadowPic
     shadow.landToPicture = fromLand * cast.toPicture;
     N5mMatrix::Inverse(toLand, shadow.landToPicture);
 
-    const float radius = caster.object->GetModelNode()->radius,
-                slope = std::max(-cast.light.DotWith(caster.up), 0.1f);
-    const auto placeAfter = [&](float way) { return caster.object->GetPosition() + Widen(cast.light * way); };
-    const auto altitudeAfter = [&](float way) {
-        return std::max(static_cast<float>(ground.GetAltitude(placeAfter(way))), 0.0f);
-    };
-    // Through the air it takes steps into which no hill can rise.
-    constexpr int steps = 5;
-    float begin = 0, altitude = std::max(caster.altitude, 0.0f);
-    for (int step = 0; step < steps && altitude > 3 * radius; ++step) {
-        begin += altitude / 2 - radius;
-        altitude = altitudeAfter(begin);
-    }
-    // Behind a ridge the ground is lower than below it.
-    const float end = begin + (altitude + altitudeAfter(begin + altitude / slope) + 2 * radius) / slope;
+    const TVector<double> position = caster.object->GetPosition();
+    const float radius = caster.object->GetModelNode()->radius;
+    const auto [begin, end] = FindWay(ground, position, radius, cast.light);
     const D3DMATRIX toScreen = MakeClipMatrix(PlaceLand(view, landscape.GetOrigin()), view.projection);
     for (int corner = 0; corner < 8; ++corner) {
         const float way = corner & 4 ? end : begin;
@@ -117,7 +132,7 @@ GroundShadows::Shadow GroundShadows::Throw(const Caster& caster, const ShadowPic
                         0.5f + way / (4 * radius)}; // the picture is four radii deep
         shadow.region.Add(point.TransformPointSelf(toLand), toScreen);
     }
-    shadow.middle = ground.ToGround(placeAfter((begin + end) / 2));
+    shadow.middle = ground.ToGround(position + Widen(cast.light * ((begin + end) / 2)));
     shadow.reach = (end - begin) / 2 + radius;
     return shadow;
 }

@@ -18,11 +18,17 @@ public:
     void Draw(const BodyView& view, const Landscape& landscape);    // after the ground
     void Prepare(const BodyView& view, const Landscape& landscape); // its shaders
 
+    // Along the light, for an object of that radius: where its shadow may meet the ground, and where it ends.
+    struct Way {
+        float begin = 0, end = 0; // metres
+    };
+    static Way FindWay(const PlanetGround& ground, const TVector<double>& position, float radius,
+                       const N5mVector& light);
+
 private:
     struct Caster {
         LiveObject* object;
         float size;     // as it is seen
-        float altitude; // metres
         float strength; // of its shadow
         N5mVector up;
     };

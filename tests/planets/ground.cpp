@@ -1,4 +1,4 @@
-#include "planets/ground.h"
+#include "planets/ground_shadows.h"
 
 #include "engine/core/spherical.h"
 #include "engine/render/state_scope.h"
@@ -162,6 +162,31 @@ TEST_F(DrawnGround, IsFoundWhereSomethingDarkensIt) {
         DevEndScene();
     }
     EXPECT_EQ(mountains, 3);
+}
+
+// Down slopes and behind ridges, too, where it lies much farther away than on level ground.
+TEST_F(DrawnGround, HasShadowsWhereverTheyFall) {
+    constexpr float radius = 15;
+    const auto countLost = [&] {
+        int lost = 0;
+        for (int place = 0; place < 2000; ++place) {
+            const TVector<double> up = WayTo(place);
+            TVector<double> aside;
+            TVector<double>{0, 1, 0}.Cross(aside, up).Normalize();
+            const TVector<double> position = ground->OnGround(up) + up * (radius + place % 10 * 40);
+            const TVector<double> light = (aside - up * (0.3 + place % 3 * 0.3)).Normalize();
+            RayHit hit;
+            if (!ground->TestSegment(position, position + light * 8000, hit, AllCollisionKinds))
+                continue;
+            const double way = (hit.point - position).Length();
+            const auto [begin, end] = GroundShadows::FindWay(*ground, position, radius, light.ToFloat());
+            lost += way < begin || way > end;
+        }
+        return lost;
+    };
+    EXPECT_LT(countLost(), 5);
+    GoToMoon();
+    EXPECT_LT(countLost(), 20);
 }
 
 // Also while it turns: floats would make it tremble below whoever stands on it.
