@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
-#include <numeric>
 #include <utility>
 
 namespace {
@@ -174,6 +173,7 @@ void LandLattice::Build(Grid& grid) {
     DescribeBlocks(grid, shape, vertices);
     grid.coasts = FindCoasts(shape);
     grid.squares = LandSquares(vertices, grid.cell, grid.ownCorners);
+    grid.coarse = LandSquares(grid.ownCorners);
     grid.indices.reset();
     grid.built = true;
 }
@@ -338,9 +338,9 @@ LandLattice::Corner LandLattice::FindCorner(const Grid& grid, const Grid& finer)
             (finer.y - Cells / 2) / 2 - (grid.y - Cells / 2)};
 }
 
-static std::array<std::uint16_t, 4> CornersOf(int x, int y, int size = 1) {
+static std::array<std::uint16_t, 4> CornersOf(int x, int y) {
     const auto& at = LandSquares::CornerAt;
-    return {at(x, y), at(x + size, y), at(x + size, y + size), at(x, y + size)};
+    return {at(x, y), at(x + 1, y), at(x + 1, y + 1), at(x, y + 1)};
 }
 
 // Behind a pole the map begins anew. Cells there have corners of their own: else all of it would be squeezed
@@ -387,46 +387,25 @@ void LandLattice::Connect(Grid& grid, const Grid* finer) {
     if (grid.indices && grid.hole == hole)
         return;
     grid.hole = hole;
-    grid.squares.LeaveOut(hole.left, hole.low);
     std::vector<std::uint16_t> indices;
-    const auto addPart = [&](Grid::Part Grid::Block::*part, const auto& addSquares) {
+    const auto addPart = [&](Grid::Part Grid::Block::*part, const LandSquares& squares,
+                             const std::vector<bool>* cells = nullptr) {
         for (int i = 0; i < BlocksAcross * BlocksAcross; ++i) {
             const auto begin = static_cast<UINT>(indices.size());
-            addSquares(i % BlocksAcross * side, i / BlocksAcross * side);
+            squares.AddTriangles(i % BlocksAcross * side, i / BlocksAcross * side, side, indices, cells);
             Grid::Block& block = grid.blocks[static_cast<std::size_t>(i)];
             block.*part = {begin, (static_cast<UINT>(indices.size()) - begin) / 3};
         }
     };
-    addPart(&Grid::Block::all, [&](int x, int y) { grid.squares.AddTriangles(x, y, side, indices); });
-    addPart(&Grid::Block::coasts,
-            [&](int x, int y) { grid.squares.AddTriangles(x, y, side, indices, &grid.coasts); });
-    constexpr int coarse = 4; // cells
-    if (finer)
-        addPart(&Grid::Block::coarse, [&](int x, int y) {
-            for (int i = 0; i < side * side; i += coarse * coarse)
-                AddCoarse(grid, x + i / coarse % side, y + i / coarse / side * coarse, coarse, indices);
-        });
-    else // cameras on the ground would be below them
+    grid.squares.LeaveOut(hole.left, hole.low);
+    addPart(&Grid::Block::all, grid.squares);
+    addPart(&Grid::Block::coasts, grid.squares, &grid.coasts);
+    if (finer) {
+        grid.coarse.LeaveOut(hole.left, hole.low);
+        addPart(&Grid::Block::coarse, grid.coarse);
+    } else { // cameras on the ground would be below them
         for (Grid::Block& block : grid.blocks)
             block.coarse = block.all;
+    }
     grid.indices = MakeIndexBuffer(indices);
-}
-
-// A square of so many cells. Where the map begins anew in one of them, each is drawn for itself.
-void LandLattice::AddCoarse(const Grid& grid, int x, int y, int size, std::vector<std::uint16_t>& indices) {
-    for (int cell = 0; size > 1 && cell < size * size; ++cell)
-        if (grid.ownCorners.contains((y + cell / size) * Cells + x + cell % size)) {
-            for (const int i : {0, 1, 2, 3})
-                AddCoarse(grid, x + i % 2 * size / 2, y + i / 2 * size / 2, size / 2, indices);
-            return;
-        }
-    // Large ones go on below the finer grid: their edges don't fit, and else there would be gaps.
-    const int below = size > 1 ? size : 0, right = x - grid.hole.left, ahead = y - grid.hole.low;
-    if (std::min(right, ahead) >= below && std::max(right, ahead) + size + below <= Cells / 2)
-        return;
-    std::array<std::uint16_t, 4> corners = CornersOf(x, y, size);
-    if (const auto own = grid.ownCorners.find(y * Cells + x); own != grid.ownCorners.end())
-        std::iota(corners.begin(), corners.end(), own->second);
-    for (const std::size_t corner : {0, 1, 2, 0, 2, 3})
-        indices.push_back(corners[corner]);
 }

@@ -77,7 +77,7 @@ public:
         };
         std::array<Block, BlocksAcross * BlocksAcross> blocks;
         std::vector<bool> coasts; // cells that have one, or may have one between their points
-        LandSquares squares;
+        LandSquares squares, coarse;
         LandSquares::OwnCorners ownCorners; // of cells in which the map begins anew
     };
     std::span<const std::unique_ptr<Grid>> GetGrids() const { // to be drawn, the finest first
@@ -110,7 +110,6 @@ private:
     }
     void Connect(); // leaves out of each grid what the next finer one covers
     void Connect(Grid& grid, const Grid* finer);
-    static void AddCoarse(const Grid& grid, int x, int y, int size, std::vector<std::uint16_t>& indices);
     static Corner FindCorner(const Grid& grid, const Grid& finer);
     void Find(Sample& sample, double x, double y) const;
     N5mVector PlaceAt(const TVector<double>& direction, const GroundMap::Surface& ground, double cell) const;

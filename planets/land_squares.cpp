@@ -47,12 +47,45 @@ private:
 
 } // namespace
 
+LandSquares::LandSquares(OwnCorners own)
+    : ownCorners(std::move(own)) {
+    Join([](int, int, int) { return true; });
+}
+
 LandSquares::LandSquares(std::span<const LandVertex> vertices, double cell, OwnCorners own)
     : ownCorners(std::move(own)) {
     constexpr int aside = 4;         // cells that the camera may be beside the middle
     constexpr int nearest = 4;       // times its own size a square is away at least
     constexpr double unseen = 0.001; // as an angle
     const std::vector<CornerLook> looks(vertices.begin(), vertices.begin() + Points * Points);
+    Join([&](int x, int y, int size) {
+        const auto at = [&](int right, int ahead) -> const CornerLook& {
+            return looks[std::size_t((y + ahead * size / 2) * Points + x + right * size / 2)];
+        };
+        const auto away = [size](int place) { return std::max(place - Cells / 2, Cells / 2 - size - place); };
+        const int distance = std::max(away(x), away(y)) - aside;
+        if (distance < nearest * size)
+            return false;
+        // Coasts stay where they are.
+        float lowest = at(1, 1).height, highest = lowest;
+        for (int i = 0; i < 9; ++i) {
+            lowest = std::min(lowest, at(i % 3, i / 3).height);
+            highest = std::max(highest, at(i % 3, i / 3).height);
+        }
+        if (lowest < CornerLook::Dry && highest > CornerLook::Wet)
+            return false;
+        const auto length = static_cast<float>(distance * cell * unseen);
+        return at(1, 0).IsBetween(at(0, 0), at(2, 0), length) &&
+               at(0, 1).IsBetween(at(0, 0), at(0, 2), length) &&
+               at(2, 1).IsBetween(at(2, 0), at(2, 2), length) &&
+               at(1, 2).IsBetween(at(0, 2), at(2, 2), length) &&
+               at(1, 1).IsBetween(at(0, 0), at(2, 2), length);
+    });
+}
+
+// Four squares at a time, where the larger one may be.
+template <class MayBe>
+void LandSquares::Join(MayBe mayBe) {
     most.fill(1);
     for (const auto& [place, first] : ownCorners)
         MostAt(place % Cells, place / Cells) = 0;
@@ -60,31 +93,10 @@ LandSquares::LandSquares(std::span<const LandVertex> vertices, double cell, OwnC
         for (int y = 0; y < Cells; y += size)
             for (int x = 0; x < Cells; x += size) {
                 const int half = size / 2;
-                const auto at = [&](int right, int ahead) -> const CornerLook& {
-                    return looks[std::size_t((y + ahead * half) * Points + x + right * half)];
-                };
-                const auto away = [size](int place) {
-                    return std::max(place - Cells / 2, Cells / 2 - size - place);
-                };
-                const int distance = std::max(away(x), away(y)) - aside;
-                if (distance < nearest * size || std::ranges::any_of(std::array{0, 1, 2, 3}, [&](int i) {
-                        return MostAt(x + i % 2 * half, y + i / 2 * half) != half;
-                    }))
-                    continue;
-                // Coasts stay where they are.
-                float lowest = at(1, 1).height, highest = lowest;
-                for (int i = 0; i < 9; ++i) {
-                    lowest = std::min(lowest, at(i % 3, i / 3).height);
-                    highest = std::max(highest, at(i % 3, i / 3).height);
-                }
-                if (lowest < CornerLook::Dry && highest > CornerLook::Wet)
-                    continue;
-                const auto length = static_cast<float>(distance * cell * unseen);
-                if (at(1, 0).IsBetween(at(0, 0), at(2, 0), length) &&
-                    at(0, 1).IsBetween(at(0, 0), at(0, 2), length) &&
-                    at(2, 1).IsBetween(at(2, 0), at(2, 2), length) &&
-                    at(1, 2).IsBetween(at(0, 2), at(2, 2), length) &&
-                    at(1, 1).IsBetween(at(0, 0), at(2, 2), length))
+                const bool areWhole = std::ranges::all_of(std::array{0, 1, 2, 3}, [&](int i) {
+                    return MostAt(x + i % 2 * half, y + i / 2 * half) == half;
+                });
+                if (areWhole && mayBe(x, y, size))
                     for (int i = 0; i < half * half; ++i)
                         MostAt(x + i % half * 2, y + i / half * 2) = static_cast<std::uint8_t>(size);
             }

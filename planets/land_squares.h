@@ -19,6 +19,7 @@ public:
     LandSquares() = default;
     // For a camera above the middle, or a few cells beside it. Lengths are metres.
     LandSquares(std::span<const LandVertex> vertices, double cell, OwnCorners ownCorners);
+    explicit LandSquares(OwnCorners ownCorners); // as large as they can be, for small pictures
 
     // The place of a finer grid, which is half as wide, is left out.
     void LeaveOut(int left, int low);
@@ -34,6 +35,8 @@ public:
 private:
     static constexpr int Largest = 4;
     std::uint8_t& MostAt(int x, int y) { return most[std::size_t(y / 2 * (Cells / 2) + x / 2)]; }
+    template <class MayBe>
+    void Join(MayBe mayBe);
     void Divide(int x, int y, int size, int left, int low);
     void AddSquare(int x, int y, int size, std::vector<std::uint16_t>& indices) const;
 

@@ -135,6 +135,16 @@ TEST_F(DrawnGround, HasNoGapsInReflections) {
     }
     EXPECT_EQ(mountains, 12);
     EXPECT_LT(drawn[true], drawn[false] / 2);
+    // Beside a pole, where the map begins anew in the middle of the larger triangles.
+    GoToMoon();
+    for (int place = 0; place < 12; ++place) {
+        const double aside = place * 0.0008;
+        const TVector<double> way = SphericalToDirection({aside, place * 2.4});
+        const TVector<double> camera = ground->OnGround(way) * 0.001 + way * 2.2;
+        landscape->Follow(camera, 100);
+        Draw(camera, TVector<double>{0.8, 0, 0.3} - way, 0.2, true);
+        EXPECT_EQ(std::ranges::count(Read().pixels, 0xFFFF00FF), 0) << "pole " << place;
+    }
 }
 
 // Shadows fall on a part of it, on mountains as well as by the sea.
