@@ -13,6 +13,7 @@
 
 class Console;
 class DeepSpace;
+class dmLocation;
 class dmLocationObject;
 class EnvironmentCubeMap;
 class LoadingIndicator;
@@ -149,7 +150,9 @@ public:
 private:
     enum class FacePart { Bodies, Around };
     void RenderEnvironmentFace(int face, FacePart part);
-    int nextEnvironmentPart = 0; // two for each face
+    int nextEnvironmentPart = 0;  // two for each face
+    TVector<double> faceSeenFrom; // both of them, in kilometres there
+    const dmLocation* facePlace = nullptr;
 
     struct SaveNews {
         bool saved;

@@ -5,6 +5,8 @@
 #include "objects/location.h"
 #include "universe/sky.h"
 
+#include <utility>
+
 // The picture of the surroundings that ships and glass reflect, one of its six faces at a time.
 
 namespace {
@@ -42,14 +44,15 @@ void GameApp::RenderEnvironmentFace(int face, FacePart part) {
     SetEnvironmentTexture(nullptr);
 
     const bool isFirst = part == FacePart::Bodies;
+    if (isFirst)
+        faceSeenFrom = camera.systemPosition;
     const N5mMatrix view = isFirst ? environmentMap->BeginFace(face) : environmentMap->ContinueFace();
     N5mMatrix projection;
     N5mMatrix::PerspectiveFov(projection, RightAngle, 1, 1, 1000);
     const float brightness = static_cast<float>(light.sunGlare);
     DevSetTransform(TransformWorld, {});
 
-    const TarnLocation::View bodies{camera.systemPosition,          view, RightAngle, 1,
-                                    TarnLocation::View::BodiesOnly, false};
+    const TarnLocation::View bodies{faceSeenFrom, view, RightAngle, 1, TarnLocation::View::BodiesOnly, false};
     const auto seesSky = [this] { return !starSystem || !starSystem->HidesSky(); };
     if (isFirst) {
         if (starSystem)
@@ -71,8 +74,11 @@ void GameApp::RenderEnvironmentFace(int face, FacePart part) {
     environmentMap->EndFace();
 }
 
-// No frame has the time for a whole face.
+// No frame has the time for a whole face. One that was begun in a neighbouring location begins again.
 void GameApp::RenderNextEnvironmentPart() {
+    const dmLocation* const place = starSystem ? starSystem->GetDescription() : nullptr;
+    if (std::exchange(facePlace, place) != place)
+        nextEnvironmentPart -= nextEnvironmentPart % 2;
     const int face = nextEnvironmentPart / 2;
     RenderEnvironmentFace(face, nextEnvironmentPart % 2 == 0 ? FacePart::Bodies : FacePart::Around);
     nextEnvironmentPart = (nextEnvironmentPart + 1) % 12;

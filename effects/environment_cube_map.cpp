@@ -55,7 +55,8 @@ public:
     N5mMatrix BeginFace(int face) override {
         if (!targets || !drawn || savedTarget)
             return FaceView(face);
-        Finish();
+        if (face != current) // else it begins again
+            Finish();
         current = face;
         ContinueFace();
         DevClear(ClearTarget | ClearDepth | ClearStencil, 0);

@@ -220,7 +220,8 @@ void CloudLayer::Draw(const BodyView& view, float time) {
     LayCorners(view, origin);
     if (count > 0)
         DrawPuffs(view, origin);
-    FollowMist(view.camera, time);
+    if (!view.isReflection) // which is seen from where the camera was
+        FollowMist(view.camera, time);
     D3DCOLORVALUE light =
         GetMistLight(view.sun, view.ambient, static_cast<float>(up.DotWith(Widen(view.towardsSun))));
     light.a = density;

@@ -19,7 +19,7 @@ public:
     CloudLayer(const std::string& folder, const GroundMap& map, double radius); // kilometres
 
     static constexpr double LayerHeight = 3500;           // metres over the sea
-    void Draw(const BodyView& view, float time);          // seconds since the last picture; 0 for reflections
+    void Draw(const BodyView& view, float time);          // seconds since the last picture
     void Prepare() const { mist.Draw({0, 0, 0, 0.01f}); } // unseen: later nobody waits for its shader
 
 private:

@@ -285,7 +285,7 @@ void DxPlanet::DrawClouds(const BodyView& view) {
     if (!isOverHeaps)
         clouds.Draw(view);
     if (low && clouds)
-        cloudLayer.Draw(view, view.isReflection ? 0 : game.clock.frameTime);
+        cloudLayer.Draw(view, game.clock.frameTime);
     if (isOverHeaps)
         clouds.Draw(view);
 }

@@ -6,6 +6,7 @@
 #include "platform/clock.h"
 #include "tests/app/running_game.h"
 #include "tests/sound/fixtures.h"
+#include "world/location.h"
 
 namespace {
 
@@ -88,6 +89,38 @@ TEST_F(WholeGame, LeavesRoomForSpeechBesideItsMusic) {
     speech.Play(true);
     SleepMilliseconds(250);
     EXPECT_LT(hear(), 0.8f * alone);
+}
+
+// The player flies on between them, perhaps into a neighbouring location: then the face begins again.
+TEST_F(WholeGame, ReflectsBothHalvesOfAFaceFromOneSpot) {
+    struct Place : NotedLocation {
+        using NotedLocation::NotedLocation;
+        void PreRender(const View& view) override { Note(1, view); }
+        void Render(const View& view) override { Note(2, view); }
+        void Note(int half, const View& view) {
+            if (view.mode != View::BodiesOnly)
+                return;
+            halves.push_back(half);
+            spots.push_back(view.camera.x);
+        }
+        dmLocation* GetDescription() const override { return here; }
+        dmLocation* here = nullptr;
+        std::vector<int> halves;
+        std::vector<double> spots;
+    };
+    dmPlanet neighbour;
+    game->environmentMap = MakeEnvironmentCubeMap(16);
+    game->starSystem = std::make_unique<Place>(log);
+    Place& place = static_cast<Place&>(*game->starSystem);
+    for (int kilometres = 0; place.halves.size() < 5; ++kilometres) {
+        place.here = place.halves.size() < 3 ? nullptr : &neighbour;
+        ship->SetPosition({kilometres * 1000.0, 0, 0});
+        Tick();
+    }
+    EXPECT_EQ(place.halves, (std::vector{1, 2, 1, 1, 2}));
+    EXPECT_EQ(place.spots[1], place.spots[0]);
+    EXPECT_NE(place.spots[3], place.spots[2]);
+    EXPECT_EQ(place.spots[4], place.spots[3]);
 }
 
 TEST_F(WholeGame, ComesBackWithALostDevice) {
