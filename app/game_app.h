@@ -97,7 +97,7 @@ public:
     void FinishInteriorTransition(); // in the next frame
     void LeaveSpaceScene();
     void CollectLocationObjects(); // ships that were only there to be seen go
-    bool EnterInteriorScene();     // after the start of a game and each change of location; true in a room
+    void EnterInteriorScene();     // after the start of a game and each change of location
 
     // ---- What is seen
 

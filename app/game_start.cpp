@@ -98,7 +98,6 @@ void MakePictureTargets(Start& start) {
     GameApp& game = start.game;
     game.environmentMap = MakeEnvironmentCubeMap(256);
     game.screenShotMaker = std::make_unique<ScreenShotMaker>();
-    game.requests.environmentMap = true;
     game.pointSilhouettes = MakePointSiluettes();
 }
 

@@ -24,7 +24,6 @@ void Paint(GameApp& game, const dmLocationObject& gate, const std::string& file)
     const TVector<double> camera =
         std::exchange(game.camera.systemPosition, gate.CentrePosition() * 0.001); // kilometres
     const double glare = std::exchange(game.light.sunGlare, 1);
-    game.UpdateLight();
     DevBeginScene();
     game.RenderEnvironment();
     DevEndScene();

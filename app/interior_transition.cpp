@@ -67,6 +67,15 @@ void ShowSurroundings(GameApp& game) {
     game.WaitForModels();
 }
 
+void ReflectPlace(GameApp& game) {
+    if (!std::exchange(game.requests.environmentMap, false))
+        return;
+    const std::lock_guard lock(game.loadingLock);
+    DevBeginScene();
+    game.RenderEnvironment();
+    DevEndScene();
+}
+
 } // namespace
 
 void GameApp::SettleObjects() {
@@ -112,6 +121,7 @@ void GameApp::FinishInteriorTransition() {
         if (starSystem)
             starSystem->RebuildSurfaceAtCamera();
         ShowSurroundings(*this);
+        ReflectPlace(*this);
         DrawSurroundingsUnseen(*this);
         KeepMemoryReady(256);
     }
@@ -122,10 +132,10 @@ void GameApp::FinishInteriorTransition() {
         SettleObjects();
 }
 
-bool GameApp::EnterInteriorScene() {
+void GameApp::EnterInteriorScene() {
     SettleObjects();
     if (innerObject && innerObject->IsRoomActive())
-        return true;
+        return;
     {
         const std::lock_guard lock(loadingLock);
         UpdateCamera();
@@ -136,11 +146,4 @@ bool GameApp::EnterInteriorScene() {
         starSystem->PrepareSurfaceAt(camera.systemPosition);
     if (playerShip && dynamic_cast<Interior*>(playerShip->GetCollidable()))
         playerShip->GetDocking().LetGo();
-    if (!std::exchange(requests.environmentMap, false))
-        return false;
-    const std::lock_guard lock(loadingLock);
-    DevBeginScene();
-    RenderEnvironment();
-    DevEndScene();
-    return false;
 }

@@ -115,6 +115,7 @@ void GameApp::EnterLocation() {
     ShowSky(*this, system);
     newStarSystem = true;
     starSystem = MakeStarSystem(*this, system);
+    requests.environmentMap = true; // ships would reflect the last place for some time
     CreatePlayerShip();
     DrawListedUnseen(*this); // drivers know their code again only where nothing else was drawn before
     MakeEffectsReady(*this);

@@ -87,6 +87,8 @@ void GameApp::RenderNextEnvironmentPart() {
 void GameApp::RenderEnvironment() {
     if (!environmentMap)
         return;
+    ReloadSkyboxTextures(); // a new sky has none yet
+    UpdateLight();
     for (int face = 0; face < 6; ++face)
         for (const FacePart part : {FacePart::Bodies, FacePart::Around})
             RenderEnvironmentFace(face, part);

@@ -1,4 +1,6 @@
 #include "ai/ai_ship.h"
+#include "effects/environment_cube_map.h"
+#include "engine/render/device.h"
 #include "engine/script/vm.h"
 #include "people/phone.h"
 #include "ships/ship_docking.h"
@@ -67,6 +69,45 @@ TEST(Gates, LeadToAnotherSunAndBack) {
                 EXPECT_TRUE(Find("Wingman"));
                 EXPECT_TRUE(Find("Hunter"));
             }
+        }),
+        0);
+}
+
+// The sky there is seen in gates, and on hulls as soon as the player has arrived.
+TEST(Gates, ShowTheOtherSky) {
+    EXPECT_EQ(
+        PlayTarn([](Player& player) {
+            const std::string view = "Resources\\GateMaps\\Alba Gate.dds";
+            DeleteFile(view);
+            Pilot pilot(player);
+            pilot.StartNewGame();
+            const std::string painted = ReadWholeFile(view).value_or("");
+            double green = 0;
+            for (std::size_t i = 129; i < painted.size(); i += 4)
+                green += static_cast<unsigned char>(painted[i]);
+            EXPECT_GT(4 * green / double(painted.size()), 5) << "only its planets";
+
+            GameApp& game = Pilot::Game();
+            game.vm->RunString("scenario.jump('Cinder', scenario.findObject('Alba Gate').position);");
+            player.WaitUntil(
+                [&] { return GetPlace() == std::string("Cinder") && !game.loadingScreen->IsRunning(); }, 60);
+            const auto measureReflection = [&] {
+                double light = 0;
+                for (int face = 0; face < 6; ++face) {
+                    IDirect3DSurface9* surface = nullptr;
+                    game.environmentMap->GetTexture()->GetCubeMapSurface(D3DCUBEMAP_FACES(face), 0, &surface);
+                    for (const D3DCOLOR pixel : ReadPicture(DevGetDevice(), surface).pixels)
+                        light += pixel >> 8 & 255;
+                    surface->Release();
+                }
+                return light;
+            };
+            const double atOnce = measureReflection();
+            DevBeginScene();
+            game.RenderEnvironment();
+            DevEndScene();
+            const double later = measureReflection();
+            EXPECT_NEAR(atOnce, later, later / 20);
         }),
         0);
 }
