@@ -37,15 +37,23 @@ CallerFace::Look CallerFace::FindLook() const {
     return own.model.IsEmpty() ? Look{"Models\\People\\Unknown.n5t", "Anim\\idle.N5A"} : own;
 }
 
+// The game would halt for a moment if somebody were loaded, drawn and shown for the first time in one frame.
 void CallerFace::Render(float time) {
     const auto [model, animation] = FindLook();
     if (model != head.GetModel()) {
         head.SetModel(model);
         head.AddAnimation(animation);
         unseen = PictureTime;
+        isReady = false;
+        if (!model.IsEmpty())
+            return;
     }
     if (model.IsEmpty()) {
         hologram.reset();
+        return;
+    }
+    if (!std::exchange(isReady, true)) {
+        head.Render(0);
         return;
     }
     MoveMouth();

@@ -29,5 +29,6 @@ private:
     ModelRender head;
     N5String voice;                     // that the head speaks
     float unseen = 0;                   // seconds since its last picture
+    bool isReady = false;               // has been drawn, unseen
     std::unique_ptr<Hologram> hologram; // while somebody is seen
 };
