@@ -160,7 +160,9 @@ private:
     };
     void TellOfSave(const SaveNews& news);
     void TellOfWrittenSaves();
-    std::deque<std::shared_future<SaveNews>> savesUnderWay; // the first is written first
+    void HandOverSavePicture();
+    std::deque<std::shared_future<SaveNews>> savesUnderWay;      // the first is written first
+    std::optional<std::promise<std::string>> awaitedSavePicture; // by the last of them
 
     void RegisterScriptLibraries();
     void ReadSettings();

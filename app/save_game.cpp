@@ -252,7 +252,15 @@ void GameApp::TellOfSave(const SaveNews& news) {
         scenario->pager.Add(Localise(news.text));
 }
 
+// What was drawn for the last save. That has a frame's time to be finished, or the game would halt.
+void GameApp::HandOverSavePicture() {
+    if (awaitedSavePicture)
+        awaitedSavePicture->set_value(ReadPicture(screenShotMaker->GetPicture()));
+    awaitedSavePicture.reset();
+}
+
 void GameApp::TellOfWrittenSaves() {
+    HandOverSavePicture();
     while (!savesUnderWay.empty() &&
            savesUnderWay.front().wait_for(std::chrono::seconds(0)) == std::future_status::ready) {
         TellOfSave(savesUnderWay.front().get());
@@ -261,6 +269,7 @@ void GameApp::TellOfWrittenSaves() {
 }
 
 bool GameApp::WaitForSaves() {
+    HandOverSavePicture();
     bool saved = true;
     for (; !savesUnderWay.empty(); savesUnderWay.pop_front()) {
         const SaveNews news = savesUnderWay.front().get();
@@ -279,24 +288,28 @@ void GameApp::SaveGame(bool automatic, bool quick, const char* name, const char*
         return TellOfSave({false, "pager_cannot_save_now"});
 
     WaitForModels(); // while it loads, an object changes its record
+    HandOverSavePicture();
     CapturePicture(*this);
     const std::tm time = GetLocalTime();
     const MissionTitle title(scenario ? scenario->GetMissionTitle() : N5String());
     SavedGame save{.path = profile.GetFolder() + (name ? name : MakeFileName(title.GetTag(), time)),
                    .state = WriteState(*this),
                    .header = WriteHeader(*this, automatic, quick, comment, title, time),
-                   .picture = ReadPicture(screenShotMaker->GetPicture()),
+                   .picture = {}, // follows
                    .asText = format == SaveAsText,
                    .screen = name ? nullptr : DevCopyScreen()};
     requests.save.ignoreInMenu = false;
     const std::shared_future<SaveNews> before =
         savesUnderWay.empty() ? std::shared_future<SaveNews>() : savesUnderWay.back();
-    savesUnderWay.push_back(std::async(std::launch::async, [automatic, before, save = std::move(save)] {
-        LetOtherThreadsFirst();
-        if (before.valid()) // it may be the same file
-            before.wait();
-        return !Write(save) ? SaveNews{false, "pager_not_saved"}
-               : automatic  ? SaveNews{true, "pager_autosave"}
-                            : SaveNews{true, "pager_save"};
-    }));
+    savesUnderWay.push_back(
+        std::async(std::launch::async, [automatic, before, save = std::move(save),
+                                        picture = awaitedSavePicture.emplace().get_future()]() mutable {
+            LetOtherThreadsFirst();
+            if (before.valid()) // it may be the same file
+                before.wait();
+            save.picture = picture.get();
+            return !Write(save) ? SaveNews{false, "pager_not_saved"}
+                   : automatic  ? SaveNews{true, "pager_autosave"}
+                                : SaveNews{true, "pager_save"};
+        }));
 }

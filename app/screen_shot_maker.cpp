@@ -4,6 +4,8 @@
 #include "engine/gui/text_place.h"
 #include "engine/render/render_target_scope.h"
 
+#include <utility>
+
 namespace {
 
 void ScaleGui(float x, float y) {
@@ -37,11 +39,17 @@ void ScreenShotMaker::Capture(const std::function<void()>& draw) {
         draw();
     }
     ScaleGui(1, 1);
+    isRead = false;
+}
 
+IDirect3DTexture9* ScreenShotMaker::GetPicture() {
+    if (std::exchange(isRead, true))
+        return picture;
     IDirect3DSurface9 *from = nullptr, *to = nullptr;
     target->Own(0)->GetSurfaceLevel(0, &from);
     picture->GetSurfaceLevel(0, &to);
     DevGetDevice()->GetRenderTargetData(from, to);
     from->Release();
     to->Release();
+    return picture;
 }

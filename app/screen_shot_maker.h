@@ -18,10 +18,12 @@ public:
     // picture.
     void Capture(const std::function<void()>& draw);
 
-    // The last capture, in plain memory: to be locked and read.
-    IDirect3DTexture9* GetPicture() const { return picture; }
+    // The last capture, in plain memory: to be locked and read. Waits until it is drawn, in the same frame
+    // for a long time.
+    IDirect3DTexture9* GetPicture();
 
 private:
     RenderTargetSet* target = nullptr;
     IDirect3DTexture9* picture = nullptr;
+    bool isRead = true; // `picture` is what was drawn last
 };
