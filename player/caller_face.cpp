@@ -43,6 +43,7 @@ void CallerFace::Render(float time) {
     if (model != head.GetModel()) {
         head.SetModel(model);
         head.AddAnimation(animation);
+        voice = ""; // the new head's mouth rests
         unseen = PictureTime;
         isReady = false;
         if (!model.IsEmpty())
@@ -62,9 +63,11 @@ void CallerFace::Render(float time) {
     unseen += time;
     if (unseen < PictureTime)
         return;
+    IDirect3DTexture9* const picture = head.Render(std::exchange(unseen, 0.0f));
+    if (!picture) // else he would wear the last caller's face
+        return hologram.reset();
     if (!hologram)
         hologram = std::make_unique<Hologram>();
     constexpr N5mVector blue{0, 0.06f, 0.18f};
-    if (IDirect3DTexture9* const picture = head.Render(std::exchange(unseen, 0.0f)))
-        hologram->Show(*picture, {blue, 80});
+    hologram->Show(*picture, {blue, 80});
 }
