@@ -1,6 +1,9 @@
 #include "platform/graphics/vertex_layout.h"
 
+#include <algorithm>
 #include <atomic>
+#include <bit>
+#include <mutex>
 
 namespace graphics {
 namespace {
@@ -40,6 +43,21 @@ std::shared_ptr<const VertexLayout> LayoutOf(DWORD fvf) {
     return layout;
 }
 
+// Each model describes its vertices anew, mostly like others. What is drawn with a layout is kept for it, and
+// would hold the buffers of models that are gone.
+std::shared_ptr<const VertexLayout> FindAlike(std::shared_ptr<const VertexLayout> layout) {
+    static std::mutex lock;
+    static std::vector<std::shared_ptr<const VertexLayout>> known;
+    const std::lock_guard guard(lock);
+    constexpr auto number = [](const D3DVERTEXELEMENT9& element) {
+        return std::bit_cast<std::uint64_t>(element);
+    };
+    const auto found = std::ranges::find_if(known, [&](const auto& one) {
+        return std::ranges::equal(one->elements, layout->elements, {}, number, number);
+    });
+    return found == known.end() ? known.emplace_back(std::move(layout)) : *found;
+}
+
 } // namespace
 
 const D3DVERTEXELEMENT9* VertexLayout::Find(unsigned usage, unsigned usageIndex) const {
@@ -66,7 +84,7 @@ std::shared_ptr<const VertexLayout> MakeLayout(const D3DVERTEXELEMENT9* elements
             return nullptr;
         layout->elements.push_back(*element);
     }
-    return layout;
+    return FindAlike(std::move(layout));
 }
 
 std::shared_ptr<const VertexLayout> VertexFormats::Find(DWORD fvf) {

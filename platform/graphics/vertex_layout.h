@@ -24,7 +24,7 @@ struct ElementFacts {
 // Nothing has bytes 0.
 ElementFacts FactsOf(unsigned declarationType);
 
-// Null when an element does not exist.
+// Null when an element does not exist. On any thread.
 std::shared_ptr<const VertexLayout> MakeLayout(const D3DVERTEXELEMENT9* elements);
 
 class VertexFormats {

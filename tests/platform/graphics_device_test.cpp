@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <filesystem>
+#include <malloc.h>
 #include <mutex>
 #include <thread>
 
@@ -260,4 +261,31 @@ TEST(GraphicsDevice, WindowShowsThePictureThroughTheRamp) {
     EXPECT_EQ(ReadWindow(canvas, 63, 24), 0x0000FFu);
     EXPECT_EQ(ReadWindow(canvas, 63, 8), 0u);
     unsetenv("SDL_VIDEO_OFFSCREEN_SAVE_FRAMES");
+}
+
+// Models come and go, and each brings a description of its vertices.
+TEST(GraphicsDevice, KeepsNoVerticesThatWereReleased) {
+    Canvas canvas;
+    constexpr D3DVERTEXELEMENT9 elements[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSAGE_POSITION, 0},
+                                              D3DDECL_END()};
+    constexpr std::size_t length = 4 << 20;
+    const auto drawModel = [&] {
+        IDirect3DVertexDeclaration9* made = nullptr;
+        ASSERT_EQ(canvas->CreateVertexDeclaration(elements, &made), D3D_OK);
+        const auto declaration = Held<IDirect3DVertexDeclaration9>::Adopt(made);
+        const auto buffer = canvas.Buffer(std::vector<std::uint8_t>(length));
+        canvas->SetVertexDeclaration(made);
+        canvas->SetStreamSource(0, buffer.Get(), 0, 12);
+        EXPECT_EQ(canvas->DrawPrimitive(D3DPT_TRIANGLELIST, 0, 1), D3D_OK);
+        canvas.Draw(ScreenVertex::format, ScreenQuad(0, 0, 16, 16, white));
+    };
+    const auto measure = [] {
+        const auto memory = mallinfo2();
+        return memory.uordblks + memory.hblkhd;
+    };
+    drawModel();
+    const std::size_t before = measure();
+    for (int i = 0; i < 10; ++i)
+        drawModel();
+    EXPECT_LT(measure(), before + 3 * length);
 }
