@@ -23,7 +23,8 @@ public:
 
     void Draw(DWORD flags, DrawExtra) override {
         const N5tMaterial* material = firstChild ? firstChild->GetMaterial() : nullptr;
-        if (!enabled || !material || material->textureCount != 1 || part <= 0)
+        const bool isPainted = !(flags & DrawWithCallback); // not in a shadow, for instance
+        if (!enabled || !isPainted || !material || material->textureCount != 1 || part <= 0)
             return;
         const DrawCallback callback = [this](N5tNode& node, int code, int pass) {
             return DrawPart(node, code, pass);

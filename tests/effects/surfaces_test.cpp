@@ -138,6 +138,13 @@ TEST_F(Surfaces, ShipsWearEmblems) {
         EXPECT_EQ(colour(-1.5f, 0.5f), 0) << "two cells of four are empty";
         EXPECT_EQ(colour(-1.5f, -1.5f), 1) << "the right half of the stars";
 
+        const DrawCallback unseen = [](N5tNode&, int, int) { return 0; };
+        BeginPicture(0, 0);
+        emblems.PrepareNodes(true);
+        model.Draw(DrawUnculled | DrawWithCallback, &unseen);
+        emblems.RestoreNodes(true);
+        EXPECT_EQ(At(EndPicture(), -1.5f, -1.5f).Sum(), 0) << "a ship's shadow has no stars";
+
         emblems.Clear();
         EXPECT_EQ(emblems.CountColumns(Emblems::Stars), 0u);
         emblems.BuildNodes(model); // for another ship of the type
