@@ -68,7 +68,7 @@ void ATS::AddClient(Client& client) {
 void ATS::RemoveClient(Client& client) {
     if (std::erase(clients, &client) == 0)
         return;
-    std::erase_if(posts, [&](const Post& post) { return post.receiver == &client; });
+    DropPosts(client);
     client.exchange = nullptr;
     client.line = Client::Line::Idle;
     client.peer = nullptr;
@@ -115,6 +115,7 @@ void ATS::HangUp(Client& client) {
     Client* const peer = std::exchange(client.peer, nullptr);
     const Client::Line before = std::exchange(client.line, Client::Line::Idle);
     const bool endsPeer = peer && peer->peer == &client && before != Client::Line::Called;
+    DropPosts(client);
     if (endsPeer) {
         peer->peer = nullptr;
         peer->line = Client::Line::Idle;
@@ -129,6 +130,11 @@ void ATS::HangUp(Client& client) {
 void ATS::Send(const Client& sender, Kind kind, std::string_view text) {
     if (sender.line == Client::Line::Connected)
         posts.push_back({sender.peer, kind, N5String(text)});
+}
+
+// Whoever hangs up hears no more. The last words of who hangs up still reach the other.
+void ATS::DropPosts(const Client& receiver) {
+    std::erase_if(posts, [&](const Post& post) { return post.receiver == &receiver; });
 }
 
 void ATS::Update() {

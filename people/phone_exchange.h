@@ -97,6 +97,7 @@ private:
     void Accept(Client& client);
     void HangUp(Client& client);
     void Send(const Client& sender, Kind kind, std::string_view text);
+    void DropPosts(const Client& receiver);
 
     std::vector<Client*> clients;
     std::deque<Post> posts;

@@ -257,6 +257,18 @@ TEST_F(Calls, LinesThatNobodyHearsStayLongEnoughToBeRead) {
     EXPECT_EQ(LastLine(), "Go.");
 }
 
+TEST_F(Calls, EndWithWhatWasBeingSaid) {
+    Run("scenario.Tovi.dial('PLAYER');");
+    Pass(0.1);
+    Phone().TakeKey();
+    ASSERT_EQ(Phone().GetLine(), Client::Line::Connected);
+    Person("Tovi").Speak({"Listen!", "listen.wav", ""});
+    Phone().HangUp();
+    game.exchange->Update();
+    EXPECT_EQ(Phone().GetVoiceFile(), "") << "nobody is on the line";
+    EXPECT_TRUE(Phone().GetConversation().empty()) << "the next call would begin with it";
+}
+
 TEST_F(Calls, GoOnAfterASavedGameWhereTheyWere) {
     Run("with (scenario.addCharacter('O\\'Brien \"Q\"')) {"
         "  firstName = 'Q'; lastName = 'Brien'; phone = 'Q'; cash = 77; model = 'q.n5t'; holoModelIndex = 1;"
