@@ -17,6 +17,7 @@
 #include "platform/window.h"
 #include "player/ship_tarn.h"
 #include "ships/ship.h"
+#include "ships/ship_parts.h"
 #include "universe/sky.h"
 
 namespace {
@@ -83,13 +84,18 @@ void DrawSurroundingsUnseen(GameApp& game) {
         const TVector<double> near = object.GetPosition() -
                                      TVector<double>{0, 0, 2 * double(object.GetRadius())},
                               far = near - TVector<double>{0, 0, 600}; // ships have a simple model there
+        auto* const ship = dynamic_cast<Ship*>(&object);
+        if (ship)
+            ship->GetParts().flames.ShowFullPower();
         DrawUnseen(game, [&] {
             DrawFrom(game, near, object);
             DrawFrom(game, far, object);
         });
         const auto besideThePlayers = [&] { DrawBody(game, near, object); };
-        if (dynamic_cast<Ship*>(&object))
+        if (ship) {
             DrawUnseen(game, besideThePlayers, true);
+            ship->GetParts().flames.ForgetTrail();
+        }
     }
     if (game.playerShip && game.playerShip->GetCabin())
         DrawUnseen(game, [&] { DrawCabin(*game.playerShip); });

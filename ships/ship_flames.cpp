@@ -149,6 +149,17 @@ void ShipFlames::Update(float time) {
     trace->Update(time);
 }
 
+void ShipFlames::ShowFullPower() {
+    if (orbital)
+        orbital->SetIntensity(2);
+    if (planetary)
+        planetary->SetIntensity(2);
+    constexpr double length = 100; // metres
+    for (const double behind : {length, 0.0})
+        if (trace)
+            trace->AddPoint(ship.GetPosition() - TVector<double>{0, 0, behind}, 1);
+}
+
 void ShipFlames::Ignite() {
     if (orbital)
         orbital->Ignite();

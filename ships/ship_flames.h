@@ -19,6 +19,8 @@ public:
     void Render(); // with the ship's world matrix
     void RenderDistortion();
 
+    void ShowFullPower(); // until the next update, with the beginning of a trail
+    void ForgetTrail() { MakeTrace(traceKind); }
     void Ignite(); // the flash of an orbital engine that comes on
     void ShowTurning(const N5mVector& turn);
 
