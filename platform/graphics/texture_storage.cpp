@@ -104,9 +104,9 @@ HRESULT TextureStorage::Lock(unsigned face, unsigned index, const D3DBOX* box, D
         offset = box->Front * SliceBytes(index) + std::size_t(box->Top / format.blockEdge) * Pitch(index) +
                  std::size_t(box->Left / format.blockEdge) * format.blockBytes;
     locked->pBits = level.memory.get() + offset;
+    std::lock_guard guard(mutex);
     if (flags & D3DLOCK_DISCARD && usage & D3DUSAGE_DYNAMIC)
         isDiscarded = true;
-    std::lock_guard guard(mutex);
     ++level.locks;
     if (!(flags & (D3DLOCK_READONLY | D3DLOCK_NO_DIRTY_UPDATE)))
         Include(level, box);
@@ -276,6 +276,7 @@ void TextureStorage::Upload() {
     if (twin)
         glFinish(); // the driver doesn't know who still reads it
     std::lock_guard guard(mutex);
+    isDiscarded = false; // it may have been filled meanwhile: what comes to the card now has to stay there
     for (unsigned face = 0; face < faces; ++face)
         for (unsigned i = 0; i < Levels(); ++i) {
             Level& level = At(face, i);

@@ -1,6 +1,10 @@
 #include "platform/draws.h"
 #include "tests/platform/canvas.h"
 
+#include <algorithm>
+#include <atomic>
+#include <thread>
+
 // Where pixels lie: on whole coordinates, the top row first, for loaded and for drawn pictures alike.
 
 namespace {
@@ -142,6 +146,34 @@ TEST(GraphicsPixels, PicturesAreFilledAnewBitByBit) {
     const auto seen = draw();
     EXPECT_EQ(seen.front(), green);
     EXPECT_EQ(seen.back(), blue);
+}
+
+// A loading screen is drawn while the game fills the pictures behind it: the last filling counts.
+TEST(GraphicsPixels, PicturesAreFilledAnewWhileOthersAreDrawn) {
+    const Canvas canvas;
+    constexpr UINT size = Canvas::size;
+    IDirect3DTexture9* made = nullptr;
+    canvas->CreateTexture(size, size, 1, D3DUSAGE_DYNAMIC, D3DFMT_A8R8G8B8, D3DPOOL_MANAGED, &made, nullptr);
+    const auto picture = Held<IDirect3DTexture9>::Adopt(made);
+    canvas->SetTexture(0, picture.Get());
+    const auto draw = [&] { canvas.Draw(ScreenVertex::format, ScreenQuad(0, 0, size, size, white)); };
+    for (D3DCOLOR round = 1; round <= 200; ++round) {
+        std::atomic<bool> isFilled = false;
+        std::thread game([&] {
+            for (int times = 0; times < 20; ++times) {
+                D3DLOCKED_RECT locked;
+                ASSERT_EQ(picture->LockRect(0, &locked, nullptr, D3DLOCK_DISCARD), D3D_OK);
+                std::fill_n(static_cast<D3DCOLOR*>(locked.pBits), size * size, black | round);
+                picture->UnlockRect(0);
+            }
+            isFilled = true;
+        });
+        while (!isFilled)
+            draw();
+        game.join();
+        draw();
+        ASSERT_EQ(canvas.Read()[size + 1], black | round);
+    }
 }
 
 // A clear may wait until its target counts, whoever draws elsewhere meanwhile.
