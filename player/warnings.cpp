@@ -246,7 +246,7 @@ void Warnings::WatchSupplies() {
 
 void Warnings::SoundLock(float time) {
     const Weapon* const launcher = ship.triggers.GetGuidedLauncher();
-    const float missing = launcher ? 1 - launcher->GetLockProgress() : 1;
+    const float missing = launcher && launcher->IsLocking() ? 1 - launcher->GetLockProgress() : 1;
     constexpr float complete = 0.00001f, completeTime = 2;
     if (missing >= 1) {
         locking = false;

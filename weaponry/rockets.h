@@ -22,6 +22,7 @@ public:
 
     bool StartLock() override;
     void StopLock(bool force) override;
+    bool IsLocking() const override { return locking; }
     bool IsLocked() const override;
     float GetLockProgress() const override;
 

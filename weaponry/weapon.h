@@ -90,6 +90,7 @@ public:
     const ShotTarget& GetLastAim() const { return lastAim; } // of the last order to fire
     virtual bool StartLock() { return false; }               // true when it begins to
     virtual void StopLock(bool /*force*/) {}
+    virtual bool IsLocking() const { return false; } // or it waits for a target, with what it has got so far
     virtual bool IsLocked() const { return true; }
     virtual float GetLockProgress() const { return 1; } // 0 to 1
 

@@ -423,6 +423,31 @@ TEST_F(Seat, HearsTheAirThatBurnsRoundTheShip) {
     game.onBoardComputer.reset();
 }
 
+// A new launcher has begun already, and one that has lost its target goes on from there.
+TEST_F(Seat, HearsItsMissilesLockOnlyWhileTheyDo) {
+    std::filesystem::create_directories("Sound/FX/Weapons");
+    WriteOgg("Sound/FX/Weapons/TryLock.ogg", Tone(1, 200));
+    auto type = std::make_unique<dmWeaponInfo>();
+    type->Name = "missile";
+    type->SubType = "GuidedRockets";
+    type->LockTime = 5;
+    world.AddEquipment(std::move(type));
+    N5sSystem sounds(IDirectSound8::Pulled);
+    ShipTarn& ship = Sit({"gun", "gun", "gun", "gun", "missile", "gun"});
+    Weapon& launcher = ship.GetWeapons()[4];
+    launcher.SetAmmo(2);
+    for (int targets = 0; targets < 2; ++targets) {
+        launcher.StopLock(false);
+        Fly(Frame);
+        EXPECT_EQ(Listen(sounds), 0) << targets;
+        launcher.StartLock();
+        Fly(Frame);
+        EXPECT_GT(Listen(sounds), 0.01f) << targets;
+    }
+    game.DeleteAllTasks();
+    game.onBoardComputer.reset();
+}
+
 // His engines keep their thrust while he is docked, and nobody wants to hear them in a bar.
 TEST_F(Seat, IsSilentWhileThePlayerWalksAbout) {
     struct Bar : InnerObject {
