@@ -59,6 +59,7 @@ private:
     std::unique_ptr<ScriptStep[]> steps;
     std::unordered_map<std::uint32_t, std::unique_ptr<NumberedBody>> numberedBodies; // by their entry
     std::uint32_t names = 0; // the numbers of its names are below it
+    bool isSavedState = false;
     std::int32_t uses = 0;
 };
 

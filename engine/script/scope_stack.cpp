@@ -35,10 +35,10 @@ void ScopeStack::CloseTo(std::uint32_t count) {
             gone.value.Release();
         } else {
             scopes.CutTo(scopes.Count() - 1);
-            if (scope.object) {
+            if (innermostObject == Count())
                 SetInnermostObject(scope.outerObject);
+            if (scope.object)
                 scope.object->Release();
-            }
         }
     }
 }

@@ -75,6 +75,9 @@ public:
         nearest = table;
     }
 
+    // For a table that is only being made: nobody finds its members by their names alone.
+    void EnterUnseen(N5cTable* table) { scopes.Add({table, variables.Count(), innermostObject, false}); }
+
     // Until so many are left. What dies meanwhile may run scripts.
     void CloseTo(std::uint32_t count);
 

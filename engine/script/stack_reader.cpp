@@ -81,8 +81,10 @@ void ScriptStackReader::Read(std::uint32_t position) {
     case Kind::PopScope:
     case Kind::ScopeToValue:
         if (scopes.size() > outerScopes) {
-            if (step.kind == Kind::ScopeToValue && scopes.back() != None)
+            if (step.kind == Kind::ScopeToValue && scopes.back() != None) {
                 steps[scopes.back()].kind = Kind::OpenTable;
+                steps[scopes.back()].mode = bodies.empty();
+            }
             scopes.pop_back();
         }
         return Give(step.kind == Kind::ScopeToValue);

@@ -10,7 +10,7 @@
 #define SCRIPT_SEQUENCES(X)                                                                                  \
     X(Loop)                     /* a Jump back */                                                            \
     X(LoopIfTrue)               /* a JumpIfTrue back */                                                      \
-    X(OpenTable)                /* a PushScope whose scope becomes a value */                                \
+    X(OpenTable)                /* a PushScope whose scope becomes a value; mode 1 outside of functions */   \
     X(CallWith)                 /* a Call with so many arguments on the stack, the first on top */           \
     X(Skip)                     /* made the list for such a call */                                          \
     X(LoadNamed)                /* PushString, LoadVar */                                                    \

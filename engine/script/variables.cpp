@@ -54,11 +54,16 @@ std::uint32_t N5cVM::FindGlobal(std::uint32_t name, N5cResource& text) {
     return name > 0 ? scopes.FindGlobal(name) : scopes.Globals().IndexOf(ScriptValue::Of(text));
 }
 
-// Reading a variable that nobody declared makes it.
+// Reading a variable that nobody declared makes it. Tables that hide nothing while they are made come last.
 ScriptValue N5cVM::LoadVariable(std::uint32_t name, N5cResource& text) {
     const ScriptValue value = Lookup(name, text);
     if (!value.IsNothing())
         return value;
+    for (std::uint32_t i = scopes.Count(); i-- > 1;)
+        if (N5cTable* const table = scopes.Table(i))
+            if (const std::uint32_t position = table->IndexOf(ScriptValue::Of(text));
+                position != N5cTable::Missing)
+                return Held(table->Read(position));
     WarnUninitialized(text);
     return MakeVariable(name, text);
 }

@@ -277,6 +277,7 @@ void N5cVM::Run(CompiledScript script, std::string_view name, AfterError afterEr
 
 // Each goes on behind the last one that failed, never before it: so it ends.
 void N5cVM::RunStatements(N5cCodeBlock& program, const RunGuard& run) {
+    program.isSavedState = true;
     const Level level(runs); // they share the time after which a loop is endless
     endless = {};
     const std::uint32_t outerScopes = scopes.Count(), outerFrames = frames.Count(), below = ValueCount();

@@ -46,7 +46,8 @@ public:
 
     // Runs a source file, or one block of a compiled file. After an error in a source file it returns as
     // usual; an error in a compiled file is thrown on, or costs only the statement that failed, with a line
-    // in the log.
+    // in the log. Scripts that go on are saved games: the keys of their tables may be any words, so members
+    // of a table that is being made hide no variable there.
     enum class AfterError { Throw, GoOn };
     void RunFile(std::string_view path, unsigned block = 0, AfterError afterError = AfterError::Throw);
 

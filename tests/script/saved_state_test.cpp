@@ -183,6 +183,28 @@ TEST(SavedState, AStatementThatFailsSpoilsNoOther) {
     SetMessageBoxHook(before);
 }
 
+// Scripts that begin a game may still use what stands earlier in the same table.
+TEST(SavedState, NamesInTablesHideNothing) {
+    const std::string world = "coroutine patrol(orders) { while (true) yield; }";
+    std::string saved;
+    {
+        Game game(world);
+        game.Start(
+            "var place = vector(1, 2, 3); var guard = patrol.create('Guard', 'stay');"
+            "var storable orders = { 'vector' => 1, 'patrol' => { 'vector' => place, 'last' => place },"
+            " 'guard' => guard };");
+        saved = game.Save();
+    }
+    for (const bool asText : {false, true}) {
+        Game again(world);
+        again.Load(saved, asText);
+        EXPECT_EQ(again.Save(), saved);
+        again.Load("var own = { 'speed' => 40, 'ship' => { 'most' => speed * 2 } };", asText);
+        again.vm.RunString("var most = own.ship.most;");
+        EXPECT_EQ(again.vm.Variable("most").GetNumber(), 80);
+    }
+}
+
 // Started by stop_all and saved before its first step.
 TEST(SavedState, AMissionThatIsAboutToStart) {
     const std::string world = "coroutine mission(goal) { print('go to ', goal); yield; print('done'); }"
