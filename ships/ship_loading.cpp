@@ -105,11 +105,13 @@ void Ship::SetRecordOnGround(bool on) {
     dmLocationObject& record = *GetDescription();
     if (!on && !record.OnGround)
         return; // it has its altitude already
-    record.OnGround = on;
+    const bool wasOnGround = std::exchange(record.OnGround, on) != 0;
     const bool onPlanet = on && record.location->kind == LocationKind::Planet &&
                           !dynamic_cast<const TurningGround*>(GetCollidable());
-    record.Altitude =
-        onPlanet ? GetStandingAltitude() : GetDistanceFromCentre() - (on ? record.location->GetRadius() : 0);
+    if (onPlanet)
+        record.Altitude = GetStandingAltitude();
+    else if (wasOnGround != on || GetPosition() != record.CentrePosition()) // or the last digits would change
+        record.Altitude = GetDistanceFromCentre() - (on ? record.location->GetRadius() : 0);
 }
 
 // ---- The type. All of it on the loader thread; until it is through, the ship does nothing.

@@ -358,8 +358,12 @@ TEST(Saves, LeaveWhoHasLandedWhereHeStands) {
                       player.Wait(2);
                       const TVector<double> place = pilot.Ship().GetPosition();
                       pilot.Game().SaveGame(false, false, "Landed", nullptr, SaveAsBinary);
+                      const ScriptCode saved = StateIn(pilot.SaveNamed("Landed"));
                       pilot.Load(pilot.SaveNamed("Landed"));
                       pilot.WaitForGame();
+                      pilot.Game().vm->Update(); // scripts hear that the ship is a new one
+                      pilot.Game().SaveGame(false, false, "Again", nullptr, SaveAsBinary);
+                      EXPECT_EQ(FindDifference(saved, StateIn(pilot.SaveNamed("Again"))), "");
                       EXPECT_TRUE(pilot.Ship().HasCollidable());
                       EXPECT_LT((pilot.Ship().GetPosition() - place).Length(), 0.1);
                   };
