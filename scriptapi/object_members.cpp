@@ -125,6 +125,7 @@ N5cHandle IsCloaked(Record& record) {
 
 void SetCloaked(Record& record, const N5cHandle& value) {
     const bool on = value.GetNumber() != 0;
+    KeepChange(record);
     if (LiveObject* object = FindObjectByDescription(record))
         object->SetStealth(on);
     record.SetStealth(on);
@@ -135,8 +136,8 @@ void SetFriendlyName(Record& record, const N5cHandle& value) {
     record.Brand = value.GetString();
 }
 
-template <int Record::*Field>
-void SetShown(Record& record, const N5cHandle& value) {
+template <auto Field>
+void ChangeField(Record& record, const N5cHandle& value) {
     KeepChange(record);
     FieldFromScript(record.*Field, value);
 }
@@ -334,13 +335,13 @@ constexpr ObjectMember Members[] = {
     {.name = "cloaked", .read = ReadLive<IsCloaked>, .write = WriteLive<SetCloaked>},
     {.name = "shield",
      .read = ReadField<Record, &Record::Shield>,
-     .write = WriteField<Record, &Record::Shield>},
+     .write = WriteLive<ChangeField<&Record::Shield>>},
     {.name = "showInHUD",
      .read = ReadField<Record, &Record::ShowInHud>,
-     .write = WriteLive<SetShown<&Record::ShowInHud>>},
+     .write = WriteLive<ChangeField<&Record::ShowInHud>>},
     {.name = "showHudType",
      .read = ReadField<Record, &Record::ShowHudType>,
-     .write = WriteLive<SetShown<&Record::ShowHudType>>},
+     .write = WriteLive<ChangeField<&Record::ShowHudType>>},
     {.name = "godsMode", .read = ReadLive<GetGodsMode>, .write = WriteLive<SetGodsMode>},
     {.name = "damages", .read = ReadLive<MakeDamagesValue>},
 

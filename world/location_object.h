@@ -64,9 +64,14 @@ public:
     virtual void ApplyTypeRecord();
 
     // Whether an upgrade of a class is on board and works, and switching all of that class on or off. Only
-    // ships have upgrades.
-    virtual bool HasUpgrade(std::string_view /*upgradeClass*/) const { return false; }
-    virtual void SetUpgrade(std::string_view /*upgradeClass*/, bool /*works*/) {}
+    // ships have upgrades; scripts cloak other objects, too.
+    virtual bool HasUpgrade(std::string_view upgradeClass) const {
+        return IsCloaked && upgradeClass == "Stealth";
+    }
+    virtual void SetUpgrade(std::string_view upgradeClass, bool works) {
+        if (upgradeClass == "Stealth")
+            IsCloaked = works;
+    }
 
     // Each upgrade can be asked for and switched, whoever does it: keys, missions or tests.
     bool HasStealth() const { return HasUpgrade("Stealth"); }
@@ -125,6 +130,7 @@ public:
     int OnGround = 0;
     int AsteroidIndex = -1; // the asteroid it belongs to
     float Shield = 0;
+    bool IsCloaked = false; // never set for ships, which have a state of their own for it
     int NeedSave = 1;
     int ShowInHud = 1;
     int ShowHudType = 1;

@@ -22,6 +22,7 @@ void VisitObject(Object& object, Visitor& visit, Text& model, Number& altitude) 
     visit.Rare("MapTextureName", object.MapTextureName);
     visit.Rare("LoadDistance", object.LoadDistance, dmLocationObject::UsualLoadDistance);
     visit("Shield", object.Shield);
+    visit.Rare("Cloaked", object.IsCloaked);
     visit.Rare("ShowInHud", object.ShowInHud, 1);
     visit.Rare("ShowHudType", object.ShowHudType, 1);
     visit.Choice("Hostility", object.Hostility, SideWords);

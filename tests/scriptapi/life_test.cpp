@@ -53,6 +53,23 @@ TEST_F(Life, EnemiesWhomThePlayerShootsDownAreCounted) {
     EXPECT_EQ(Get("ThisMissionNumberPlayerDestroyedEnemy"), "1");
 }
 
+TEST_F(Life, SavedObjectsOfAllKindsAreAsScriptsChangedThem) {
+    Run("scenario.createObject('thing.n5t', 'Thing', vector(0, 7000, 0));"
+        "foreach ({'Scout', 'Harbour', 'Gate', 'Thing'} as name) with (scenario.findObject(name))"
+        " { cloaked = 1; shield = 3; hostility = 'enemy'; friendlyName = 'Ghost'; showInHUD = 0; }");
+    Pass(0.1);
+    const std::string saved = Save();
+    End();
+    Begin(saved);
+    for (const std::string name : {"Scout", "Harbour", "Gate", "Thing"}) {
+        Run("o = scenario.findObject('" + name + "');");
+        EXPECT_EQ(
+            Get("'' + o.cloaked + ' ' + o.shield + ' ' + o.hostility + ' ' + o.friendlyName + o.showInHUD"),
+            "1 3 enemy Ghost0")
+            << name;
+    }
+}
+
 TEST_F(Life, ObjectsMoveBetweenLocations) {
     Pass(0.2);
     Run("s = scenario.findObject('Scout'); s.jump('Shards', vector(0, 0, 3000)); h = "
