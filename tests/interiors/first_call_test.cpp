@@ -23,6 +23,7 @@ TEST(FirstCall, IsAnsweredWithKeys) {
                   Hands(player).Press(Action::AutopilotFlyToObject);
                   EXPECT_GT(GameApp::Get()->playerShip->GetAI().GetTaskCount(), 0);
                   EXPECT_EQ(phone.GetAnswers().size(), 3u) << "2 is the autopilot's";
+                  player.WaitUntil([&] { return phone.MayBeAnswered(); });
                   player.Type("7"); // on my way
                   player.WaitUntil(
                       [&] { return phone.GetConversation().back().text == "Good hunting, pilot."; });
