@@ -194,6 +194,7 @@ void PlayerClient::OnRingEnd() { End(ringTone.get()); }
 
 void PlayerClient::OnConnected() {
     End(dialTone.get());
+    StopVoice(); // the last words of who was on the line before
     ForgetAnswers();
 }
 
@@ -205,6 +206,12 @@ void PlayerClient::OnHangUp() {
     ForgetAnswers();
     busy = false;
     game.OnCallEnded();
+}
+
+// Whoever says something and hangs up at once is heard, but nobody reads it before the next call.
+void PlayerClient::OnMessage(std::string_view text) {
+    if (GetLine() != Line::Idle)
+        Client::OnMessage(text);
 }
 
 // ---- Voices

@@ -59,6 +59,7 @@ public:
     void OnHangUp() override;
     void OnRing(Client& caller) override;
     void OnRingEnd() override;
+    void OnMessage(std::string_view text) override;
     void OnVoiceMessage(std::string_view file) override;
 
 private:

@@ -269,6 +269,22 @@ TEST_F(Calls, EndWithWhatWasBeingSaid) {
     EXPECT_TRUE(Phone().GetConversation().empty()) << "the next call would begin with it";
 }
 
+// He hears who says something and hangs up at once, until another one is on the line.
+TEST_F(Calls, BeginWithoutTheLastWordsOfTheOneBefore) {
+    Run("scenario.Tovi.dial('PLAYER');");
+    Pass(0.1);
+    Phone().TakeKey();
+    Person("Tovi").Speak({"Bye!", "bye.wav", ""});
+    Run("scenario.Tovi.hangUp();");
+    game.exchange->Update();
+    EXPECT_EQ(Phone().GetVoiceFile(), "bye.wav");
+    Run("scenario.Mara.dial('PLAYER');");
+    Phone().TakeKey();
+    ASSERT_EQ(Phone().GetPartnerName(), "Mara");
+    EXPECT_EQ(Phone().GetVoiceFile(), "") << "she would speak with his voice";
+    EXPECT_TRUE(Phone().GetConversation().empty());
+}
+
 TEST_F(Calls, GoOnAfterASavedGameWhereTheyWere) {
     Run("with (scenario.addCharacter('O\\'Brien \"Q\"')) {"
         "  firstName = 'Q'; lastName = 'Brien'; phone = 'Q'; cash = 77; model = 'q.n5t'; holoModelIndex = 1;"
