@@ -163,6 +163,7 @@ int RunFrames(GameApp& game, Window& window, const std::function<void()>& afterF
         const bool isLoading = game.loadingScreen->IsRunning(); // which would draw over it
         if (const std::string video = isLoading ? "" : std::exchange(game.requests.video, {});
             !video.empty()) {
+            game.HandOverSavePicture();
             game.ReleaseHeldActions(); // nobody else hears the keys meanwhile
             if (const auto quit = PlayVideo(video, window, *DevGetDevice(), game.inputSystem.get()))
                 return *quit;

@@ -72,6 +72,7 @@ public:
     void WaitForModels(); // until no object is being loaded
     void SaveGame(bool automatic, bool quick, const char* name, const char* comment,
                   SaveFormat format) override;
+    void HandOverSavePicture(); // of the last save. The next tick does it; who keeps that waiting does, too
     bool WaitForSaves() override;
     bool CanSave() const override;
     void MakeSession() override;
@@ -160,7 +161,6 @@ private:
     };
     void TellOfSave(const SaveNews& news);
     void TellOfWrittenSaves();
-    void HandOverSavePicture();
     std::deque<std::shared_future<SaveNews>> savesUnderWay;      // the first is written first
     std::optional<std::promise<std::string>> awaitedSavePicture; // by the last of them
 

@@ -131,6 +131,7 @@ void GameApp::ChangeLocation(std::string_view arriveIn, std::string_view shipTyp
     const dmLocationObject* const exit = link ? world->FindObject(*link) : nullptr;
     if (!player || (!gate.empty() && (!exit || !exit->location)))
         return; // it leads nowhere
+    HandOverSavePicture();
     WaitForModels();
     if (auto* interior = dynamic_cast<Interior*>(innerObject))
         interior->Leave();

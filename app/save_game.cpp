@@ -252,7 +252,7 @@ void GameApp::TellOfSave(const SaveNews& news) {
         scenario->pager.Add(Localise(news.text));
 }
 
-// What was drawn for the last save. That has a frame's time to be finished, or the game would halt.
+// It has a frame's time to be drawn, or the game would halt.
 void GameApp::HandOverSavePicture() {
     if (awaitedSavePicture)
         awaitedSavePicture->set_value(ReadPicture(screenShotMaker->GetPicture()));
