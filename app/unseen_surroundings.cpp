@@ -84,18 +84,20 @@ void DrawSurroundingsUnseen(GameApp& game) {
         const TVector<double> near = object.GetPosition() -
                                      TVector<double>{0, 0, 2 * double(object.GetRadius())},
                               far = near - TVector<double>{0, 0, 600}; // ships have a simple model there
-        auto* const ship = dynamic_cast<Ship*>(&object);
-        if (ship)
-            ship->GetParts().flames.ShowFullPower();
-        DrawUnseen(game, [&] {
-            DrawFrom(game, near, object);
-            DrawFrom(game, far, object);
-        });
+        const auto draw = [&] {
+            DrawUnseen(game, [&] {
+                DrawFrom(game, near, object);
+                DrawFrom(game, far, object);
+            });
+        };
         const auto besideThePlayers = [&] { DrawBody(game, near, object); };
-        if (ship) {
-            DrawUnseen(game, besideThePlayers, true);
-            ship->GetParts().flames.ForgetTrail();
-        }
+        if (auto* const ship = dynamic_cast<Ship*>(&object))
+            ship->GetParts().flames.ShowFullPower([&] {
+                draw();
+                DrawUnseen(game, besideThePlayers, true);
+            });
+        else
+            draw();
     }
     if (game.playerShip && game.playerShip->GetCabin())
         DrawUnseen(game, [&] { DrawCabin(*game.playerShip); });

@@ -7,6 +7,8 @@
 #include "ships/ship_parts.h"
 
 #include <algorithm>
+#include <iterator>
+#include <utility>
 
 namespace {
 
@@ -149,15 +151,25 @@ void ShipFlames::Update(float time) {
     trace->Update(time);
 }
 
-void ShipFlames::ShowFullPower() {
-    if (orbital)
-        orbital->SetIntensity(2);
-    if (planetary)
-        planetary->SetIntensity(2);
+void ShipFlames::ShowFullPower(const std::function<void()>& draw) {
+    BaseFire* const engines[] = {orbital.get(), planetary.get()};
+    float before[std::size(engines)] = {};
+    for (std::size_t i = 0; i < std::size(engines); ++i)
+        if (engines[i]) {
+            before[i] = engines[i]->GetIntensity();
+            engines[i]->SetIntensity(2);
+        }
+    std::unique_ptr<BaseInversionTrace> own = std::move(trace);
+    MakeTrace(traceKind);
     constexpr double length = 100; // metres
     for (const double behind : {length, 0.0})
         if (trace)
             trace->AddPoint(ship.GetPosition() - TVector<double>{0, 0, behind}, 1);
+    draw();
+    trace = std::move(own);
+    for (std::size_t i = 0; i < std::size(engines); ++i)
+        if (engines[i])
+            engines[i]->SetIntensity(before[i]);
 }
 
 void ShipFlames::Ignite() {

@@ -4,6 +4,7 @@
 #include "effects/traces.h"
 #include "ships/ship_type.h"
 
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -19,8 +20,8 @@ public:
     void Render(); // with the ship's world matrix
     void RenderDistortion();
 
-    void ShowFullPower(); // until the next update, with the beginning of a trail
-    void ForgetTrail() { MakeTrace(traceKind); }
+    // Only for what is drawn by it, with the beginning of a trail.
+    void ShowFullPower(const std::function<void()>& draw);
     void Ignite(); // the flash of an orbital engine that comes on
     void ShowTurning(const N5mVector& turn);
 

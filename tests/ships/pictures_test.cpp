@@ -118,6 +118,23 @@ TEST_F(SeenShips, FlyBreakUpAndLeaveNothing) {
     }
 }
 
+// While a game loads they are drawn at full power, and the next picture may be that of a saved game.
+TEST_F(SeenShips, KeepTheirOwnFlamesAndTrails) {
+    constexpr unsigned trails = 17, ribbons = 1;
+    game->details.SetLevel(trails, ribbons);
+    Ship& ship = Add("Kestrel");
+    ship.photonThrust = 2;
+    for (double behind = 40; behind >= 0; behind -= 4) {
+        ship.SetPosition({-behind, 0, -60});
+        Step(0.05f);
+    }
+    ship.photonThrust = 0;
+    Step(0.05f);
+    const Picture before = Draw(&ship);
+    ship.GetParts().flames.ShowFullPower([&] { EXPECT_NE(Draw(&ship), before); });
+    EXPECT_EQ(Draw(&ship), before);
+}
+
 TEST_F(SeenShips, AreDrawnAsWellAsTheyAreSeen) {
     Ship& ship = Add("Kestrel");
     int meshes = 0;
