@@ -210,7 +210,7 @@ void PlayerClient::OnHangUp() {
 
 // Whoever says something and hangs up at once is heard, but nobody reads it before the next call.
 void PlayerClient::OnMessage(std::string_view text) {
-    if (GetLine() != Line::Idle)
+    if (GetLine() == Line::Connected)
         Client::OnMessage(text);
 }
 

@@ -104,6 +104,8 @@ void ATS::Accept(Client& client) {
     Client& caller = *client.peer;
     if (caller.line != Client::Line::Calling || caller.peer != &client)
         return;
+    DropPosts(caller); // what others said before
+    DropPosts(client);
     caller.line = client.line = Client::Line::Connected;
     caller.OnConnected();
     if (client.line == Client::Line::Connected)

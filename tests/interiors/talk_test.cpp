@@ -271,18 +271,29 @@ TEST_F(Calls, EndWithWhatWasBeingSaid) {
 
 // He hears who says something and hangs up at once, until another one is on the line.
 TEST_F(Calls, BeginWithoutTheLastWordsOfTheOneBefore) {
-    Run("scenario.Tovi.dial('PLAYER');");
-    Pass(0.1);
-    Phone().TakeKey();
-    Person("Tovi").Speak({"Bye!", "bye.wav", ""});
-    Run("scenario.Tovi.hangUp();");
-    game.exchange->Update();
-    EXPECT_EQ(Phone().GetVoiceFile(), "bye.wav");
-    Run("scenario.Mara.dial('PLAYER');");
-    Phone().TakeKey();
-    ASSERT_EQ(Phone().GetPartnerName(), "Mara");
-    EXPECT_EQ(Phone().GetVoiceFile(), "") << "she would speak with his voice";
-    EXPECT_TRUE(Phone().GetConversation().empty());
+    enum Delivered { AtOnce, WhileItRings, WhileTheyTalk };
+    for (const Delivered delivered : {AtOnce, WhileItRings, WhileTheyTalk}) {
+        SCOPED_TRACE(delivered);
+        const auto deliver = [&](Delivered now) {
+            if (now == delivered)
+                game.exchange->Update();
+            EXPECT_EQ(Phone().GetVoiceFile(), now >= delivered && now != WhileTheyTalk ? "bye.wav" : "")
+                << "she would speak with his voice";
+        };
+        Run("scenario.Tovi.dial('PLAYER');");
+        Pass(0.1);
+        Phone().TakeKey();
+        Person("Tovi").Speak({"Bye!", "bye.wav", ""});
+        Run("scenario.Tovi.hangUp();");
+        deliver(AtOnce);
+        Run("scenario.Mara.dial('PLAYER');");
+        deliver(WhileItRings);
+        Phone().TakeKey();
+        ASSERT_EQ(Phone().GetPartnerName(), "Mara");
+        deliver(WhileTheyTalk);
+        EXPECT_TRUE(Phone().GetConversation().empty());
+        Phone().HangUp();
+    }
 }
 
 TEST_F(Calls, GoOnAfterASavedGameWhereTheyWere) {
