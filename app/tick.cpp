@@ -289,6 +289,7 @@ void RunBetweenSystems(GameApp& game) {
 // ---- Rooms. Their models load while the loading screen is up, so a change takes two frames.
 
 void FinishTransition(GameApp& game) {
+    game.HandOverSavePicture();
     PlaceCamera(game); // with the light that ships reflect
     game.FinishInteriorTransition();
     if (game.loadingScreen)
