@@ -1,10 +1,20 @@
 #include "platform/system/events.h"
 
+#include <cstdlib>
 #include <cstring>
 #include <SDL.h>
+#include <string>
 #include <thread>
 
 static std::thread::id videoThread;
+
+// Mesa draws on as many threads as there are processors when no graphics card does. They all wait for the
+// last one, which in turn would wait until this program's own thread gives its processor up.
+static void LeaveAProcessorFree() {
+    constexpr unsigned enough = 4; // with fewer, each one counts for more
+    if (const unsigned processors = std::thread::hardware_concurrency(); processors >= enough)
+        setenv("LP_NUM_THREADS", std::to_string(processors - 1).c_str(), 0);
+}
 
 static bool InitVideo() {
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0)
@@ -23,6 +33,7 @@ bool StartVideo() {
     SDL_SetHint(SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0");
     SDL_SetHint(SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "1");
     videoThread = std::this_thread::get_id();
+    LeaveAProcessorFree();
     if (InitVideo())
         return true;
     SDL_SetHintWithPriority(SDL_HINT_VIDEODRIVER, "offscreen", SDL_HINT_OVERRIDE);
