@@ -170,7 +170,7 @@ void AddRadar(std::vector<ModelPart>& parts) {
                      {},
                      {},
                      place});
-    for (ModelPart& part : RadarParts({"shar", "tre", "vek"}, radius))
+    for (ModelPart& part : RadarParts({"shar", "tre", "vek"}, radius, -middle))
         parts.push_back(part);
 }
 

@@ -65,11 +65,12 @@ ModelPart Satellite();              // 17 metres wide
 ModelPart Urchin();                 // a mine
 ModelPart Missile();                // 3 metres long
 ModelPart Bomb();                   // 2 metres, along Y
-// A ball to see others in, with its poles on Z, and what stands for a contact.
+// A ball to see others in, with its poles on Z, and what stands for a contact: flat, and turned to the eye.
+// Both stand round the ball's middle.
 struct RadarNames {
     const char *grid, *point, *stalk;
 };
-std::vector<ModelPart> RadarParts(const RadarNames& names, float radius);
+std::vector<ModelPart> RadarParts(const RadarNames& names, float radius, const N5mVector& eye);
 ModelPart RadarModel(const ModelView& view, float radius);
 // Rockets under both wings: so many rows and columns on each side, each so long and thick.
 ModelPart Launcher(const char* name, int rows, int columns, float length, float radius);

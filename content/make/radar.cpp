@@ -15,8 +15,8 @@ Surface Light(const char* picture) { return {"DEFAULT", {picture}, 180}; }
 const Surface plainLight{"DEFAULT", {}, 180};
 
 // Its poles lie on Z. The picture goes round it once, the south pole below.
-Shape Globe(float radius, int rows = 12) {
-    const int columns = 2 * rows;
+Shape Globe(float radius) {
+    constexpr int rows = 12, columns = 2 * rows;
     const auto at = [&](int column, int row) {
         const float u = static_cast<float>(column) / static_cast<float>(columns),
                     v = static_cast<float>(row) / static_cast<float>(rows);
@@ -38,19 +38,35 @@ Shape Globe(float radius, int rows = 12) {
     return globe;
 }
 
+// Looks like a ball from there. There is one for each ship of a battle.
+Shape Disc(float radius, const N5mVector& eye) {
+    N5mVector ahead, right, up;
+    N5mVector::Normalize(ahead, eye);
+    N5mVector::Normalize(right, {ahead.z, 0, -ahead.x});
+    ahead.Cross(up, right);
+    constexpr int corners = 14;
+    const auto at = [&](int corner) {
+        const float angle = 2 * pi * static_cast<float>(corner) / corners;
+        return Corner{(right * std::cos(angle) + up * std::sin(angle)) * radius, 0, 0};
+    };
+    Shape disc;
+    for (int corner = 2; corner < corners; ++corner)
+        disc.triangles.push_back({at(0), at(corner - 1), at(corner)});
+    return disc;
+}
+
 } // namespace
 
 // Each part stands by itself in its own space.
-std::vector<ModelPart> RadarParts(const RadarNames& names, float radius) {
+std::vector<ModelPart> RadarParts(const RadarNames& names, float radius, const N5mVector& eye) {
     const Shape stalk = Box(0.018f * radius, 0.01f, 0.018f * radius, 1).Moved(0, 0.005f, 0);
-    constexpr int pointRows = 6; // a few pixels wide, and there is one for each ship of a battle
     return {{names.grid, {{Light("radar_grid.tga"), Globe(radius)}}, {}, {}, {}},
-            {names.point, {{plainLight, Globe(0.055f * radius, pointRows)}}, {}, {}, {}},
+            {names.point, {{plainLight, Disc(0.055f * radius, eye)}}, {}, {}, {}},
             {names.stalk, {{plainLight, stalk}}, {}, {}, {}}};
 }
 
 ModelPart RadarModel(const ModelView& view, float radius) {
-    std::vector<ModelPart> parts = RadarParts({"Sphere01", "tre", "vek"}, radius);
+    std::vector<ModelPart> parts = RadarParts({"Sphere01", "tre", "vek"}, radius, view.eye - view.target);
     parts.push_back(
         {"radar", {{Light("radar_plane.tga"), Sheet({}, {radius, 0, 0}, {0, 0, radius})}}, {}, {}, {}});
     N5mVector back, right, up;
