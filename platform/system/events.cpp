@@ -2,17 +2,21 @@
 
 #include <cstdlib>
 #include <cstring>
+#include <sched.h>
 #include <SDL.h>
 #include <string>
 #include <thread>
 
 static std::thread::id videoThread;
 
-// Mesa draws on as many threads as there are processors when no graphics card does. They all wait for the
-// last one, which in turn would wait until this program's own thread gives its processor up.
+// Mesa draws on as many threads as this program has processors when no graphics card does. They all wait for
+// the last one, which in turn would wait until the program's own thread gives its processor up.
 static void LeaveAProcessorFree() {
-    constexpr unsigned enough = 4; // with fewer, each one counts for more
-    if (const unsigned processors = std::thread::hardware_concurrency(); processors >= enough)
+    constexpr int enough = 4; // with fewer, each one counts for more
+    cpu_set_t usable;         // the machine may have more, which are none of ours
+    if (sched_getaffinity(0, sizeof usable, &usable) != 0)
+        return;
+    if (const int processors = CPU_COUNT(&usable); processors >= enough)
         setenv("LP_NUM_THREADS", std::to_string(processors - 1).c_str(), 0);
 }
 

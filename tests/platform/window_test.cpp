@@ -1,7 +1,10 @@
 #include "platform/system.h"
 
+#include <cstdlib>
 #include <gtest/gtest.h>
+#include <sched.h>
 #include <SDL2/SDL.h>
+#include <unistd.h>
 
 static std::string TakeMessages() {
     std::string codes;
@@ -60,6 +63,47 @@ TEST(Window, TellsKeysAndTheSystemsWishToEnd) {
     EXPECT_FALSE(AnswerDesktop());
     EXPECT_EQ(TakeMessages(), "256:27 256:32 256:65 16:0 ");
     EXPECT_FALSE(window);
+}
+
+static cpu_set_t ListProcessors() {
+    cpu_set_t usable;
+    CPU_ZERO(&usable);
+    sched_getaffinity(0, sizeof usable, &usable);
+    return usable;
+}
+
+// Ends this process, with the number of threads that a software renderer is told to take; 0: as it likes.
+[[noreturn]] static void OpenWindowWith(int processors, const char* chosen) {
+    const cpu_set_t all = ListProcessors();
+    cpu_set_t some;
+    CPU_ZERO(&some);
+    for (int i = 0; i < CPU_SETSIZE && CPU_COUNT(&some) < processors; ++i)
+        if (CPU_ISSET(i, &all))
+            CPU_SET(i, &some);
+    sched_setaffinity(0, sizeof some, &some);
+    constexpr const char* setting = "LP_NUM_THREADS";
+    unsetenv(setting);
+    if (chosen)
+        setenv(setting, chosen, 1);
+    const Window window("", 320, 200, false);
+    const char* const threads = std::getenv(setting);
+    _exit(threads ? std::atoi(threads) : 0);
+}
+
+TEST(Window, LeavesTheGameOneOfTheProcessorsThatItMayUse) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe"); // each in a process that has no window yet
+    constexpr struct {
+        int processors;
+        const char* chosen;
+        int threads;
+    } cases[] = {{1, nullptr, 0}, {4, nullptr, 3}, {4, "2", 2}};
+    const cpu_set_t all = ListProcessors();
+    for (const auto& [processors, chosen, threads] : cases) {
+        if (processors > CPU_COUNT(&all))
+            continue;
+        EXPECT_EXIT(OpenWindowWith(processors, chosen), testing::ExitedWithCode(threads), "")
+            << processors << " processors";
+    }
 }
 
 TEST(MessageBox, IsAnsweredWithoutADesktop) {
