@@ -64,6 +64,8 @@ bool ChoosesWeapons(const Call& call) {
     return HasShip(call) && !(call.Ship().observerType == ShipTarn::FromShip &&
                               !call.Ship().IsCockpitView() && call.Ship().behaviour == Views::HorizonOrbit);
 }
+// A film gives him back the view that he had.
+bool ChoosesView(const Call& call) { return HasShip(call) && !call.Ship().views.ShowsFilm(); }
 bool HasPhone(const Call& call) { return call.game.phone != nullptr; }
 bool HasHud(const Call& call) { return call.game.hud != nullptr; }
 
@@ -443,12 +445,12 @@ const Row Rows[] = {
     {Action::AutoMouseMode, Always, SkipOrSwitchMouse},
 
     {Action::RadarMode, HasShip, SwitchRadar},
-    {Action::NextViewMode, HasShip,
+    {Action::NextViewMode, ChoosesView,
      [](const Call& c) {
          c.Ship().views.Next();
          c.game.camera.cut = true;
      }},
-    {Action::NextViewTowerMode, HasShip, [](const Call& c) { c.Ship().views.NextTower(); }},
+    {Action::NextViewTowerMode, ChoosesView, [](const Call& c) { c.Ship().views.NextTower(); }},
     {Action::CameraObserve_Up, HasShip, Observe<1, 0>},
     {Action::CameraObserve_Up_Right, HasShip, Observe<1, 1>},
     {Action::CameraObserve_Right, HasShip, Observe<0, 1>},

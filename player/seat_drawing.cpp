@@ -20,6 +20,8 @@ void ShipTarn::RenderCockpit(const N5mMatrix& matrix) {
         return GetWeapons().DrawAll(0, {}); // what is under way flies on
     if (!IsVisible())
         return;
+    if (views.ShowsFilm())
+        return Render(0, {});      // wherever he sits
     if (observerType == FromTower) // the hull is before his eyes
         return GetWeapons().DrawAll(0, {});
     if (observerType == FromShip && IsCockpitView()) { // he sees what is around his hull, not the hull
@@ -31,7 +33,7 @@ void ShipTarn::RenderCockpit(const N5mMatrix& matrix) {
 }
 
 bool ShipTarn::IsInside() const {
-    return !destroyed && IsVisible() && (ShowsCabin() || observerType == FromTower);
+    return !destroyed && IsVisible() && !views.ShowsFilm() && (ShowsCabin() || observerType == FromTower);
 }
 
 void ShipTarn::CoverInside() {

@@ -75,6 +75,14 @@ TEST(Pelican, IsFlownWithButtonsAndFromItsTurret) {
         player.Photograph("turret.png");
         EXPECT_GT(ship.GetAI().GetTaskCount(), 0);
         EXPECT_NE(turret->GetTowerAngle(), before);
+
+        EXPECT_TRUE(ship.IsInside());
+        ship.views.BeginFilm();
+        EXPECT_FALSE(ship.IsInside()) << "a film shows his ship, not his seat";
+        hands.Press(Action::NextViewMode);
+        player.Photograph("filmed.png");
+        ship.views.EndFilm();
+        EXPECT_TRUE(ship.IsInside()) << "nobody leaves it during a film";
         hands.Press(Action::NextViewMode);
         EXPECT_EQ(ship.observerType, ShipTarn::FromShip);
     };
