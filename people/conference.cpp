@@ -72,7 +72,7 @@ void Conference::Update(float time) {
 
 void Conference::Finish() {
     state = Over;
-    people.game.phone->videoCall = false;
+    people.game.phone->EndVideoCall();
     if (!event)
         return;
     const N5cHandle message = N5cHandle::New<N5cTable>();

@@ -214,6 +214,13 @@ void PlayerClient::OnMessage(std::string_view text) {
         Client::OnMessage(text);
 }
 
+// The last line may have been the player's own, with nobody on the phone any more.
+void PlayerClient::EndVideoCall() {
+    videoCall = false;
+    if (GetLine() == Line::Idle)
+        ForgetConversation();
+}
+
 // ---- Voices
 
 void PlayerClient::StopVoice() {

@@ -43,6 +43,7 @@ public:
     const N5String& GetVoiceFile() const { return voiceFile; } // of who is heard now; else empty
     Character* GetPartner() const;
     bool videoCall = false; // the cockpit shows the one who speaks
+    void EndVideoCall();
 
     // ---- The phone book: phone names in the order in which they were added
 

@@ -296,6 +296,17 @@ TEST_F(Calls, BeginWithoutTheLastWordsOfTheOneBefore) {
     }
 }
 
+// Nobody was on the phone any more when he said it.
+TEST_F(Calls, BeginWithoutHisOwnLastWordsToSeveralPeople) {
+    Run("scenario.conference({ { scenario.Tovi, 'Warm.' }, { scenario.Player, 'Very.' } }, 'warm');");
+    Pass(10);
+    ASSERT_EQ(Get("log"), "warm ");
+    Run("scenario.Tovi.dial('PLAYER');");
+    Phone().PickUp();
+    ASSERT_EQ(Phone().GetLine(), Client::Line::Connected);
+    EXPECT_TRUE(Phone().GetConversation().empty());
+}
+
 TEST_F(Calls, GoOnAfterASavedGameWhereTheyWere) {
     Run("with (scenario.addCharacter('O\\'Brien \"Q\"')) {"
         "  firstName = 'Q'; lastName = 'Brien'; phone = 'Q'; cash = 77; model = 'q.n5t'; holoModelIndex = 1;"
