@@ -183,6 +183,8 @@ void Dialog::Skip() {
     if (state == Choosing)
         return;
     skipping = true;
+    if (state == Speaking) // nobody has heard any of it
+        Pass();
     state = Deciding;
 }
 

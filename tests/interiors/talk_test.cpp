@@ -307,6 +307,17 @@ TEST_F(Calls, BeginWithoutHisOwnLastWordsToSeveralPeople) {
     EXPECT_TRUE(Phone().GetConversation().empty());
 }
 
+// Picked up and passed over in the same frame.
+TEST_F(Calls, ShowTheQuestionToWhoeverIsTooQuickForIt) {
+    Run("scenario.Mara.dial('PLAYER');");
+    Pass(0.1);
+    Phone().TakeKey();
+    Phone().TakeKey();
+    Pass(0.1);
+    EXPECT_EQ(Phone().GetAnswers().size(), 2u);
+    EXPECT_EQ(LastLine(), "Hello.");
+}
+
 TEST_F(Calls, GoOnAfterASavedGameWhereTheyWere) {
     Run("with (scenario.addCharacter('O\\'Brien \"Q\"')) {"
         "  firstName = 'Q'; lastName = 'Brien'; phone = 'Q'; cash = 77; model = 'q.n5t'; holoModelIndex = 1;"
