@@ -113,6 +113,7 @@ GameApp::GameApp(Window& mainWindow)
     actionBindings->SetInputSystem(inputSystem.get());
 
     loadingScreen = std::make_unique<LoadingScreen>(*this);
+    SetMessageBoxListener([this] { HandOverSavePicture(); });
     OpenFirstMenu();
     loadingIndicator->StopTiming();
 }
@@ -139,6 +140,7 @@ GameApp::~GameApp() {
     multiplayer.manager.reset();
     DeleteGame();
 
+    SetMessageBoxListener({}); // all is saved
     menu.reset();
     SelectActiveGuiSystem();
     hud.reset();

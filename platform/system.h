@@ -36,6 +36,9 @@ using MessageBoxHook =
     std::function<int(const std::string& text, const std::string& caption, std::uint32_t flags)>;
 MessageBoxHook SetMessageBoxHook(MessageBoxHook hook);
 
+// Hears of each box that the main thread opens, before it stands still until somebody has read it.
+void SetMessageBoxListener(std::function<void()> listener);
+
 // What the start-up checks ask about the machine. Measured at the first call; tests write their own. What
 // can't be found out counts as plenty.
 struct MachineFacts {

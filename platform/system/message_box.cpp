@@ -85,6 +85,8 @@ bool ShowOnScreen(const std::string& text, const std::string& caption, std::uint
     return true;
 }
 
+std::function<void()> listener; // of the main thread
+
 std::mutex hookLock;
 MessageBoxHook& Hook() {
     static MessageBoxHook hook;
@@ -99,7 +101,11 @@ MessageBoxHook SetMessageBoxHook(MessageBoxHook hook) {
     return hook;
 }
 
+void SetMessageBoxListener(std::function<void()> newListener) { listener = std::move(newListener); }
+
 int MessageBox(const std::string& text, const std::string& caption, std::uint32_t flags) {
+    if (IsVideoThread() && listener)
+        listener();
     MessageBoxHook hook;
     {
         std::lock_guard guard(hookLock);

@@ -239,6 +239,28 @@ TEST(Saves, AreWrittenWhileTheGameGoesOn) {
     }
 }
 
+// Whoever reads why a script has failed may end the program instead of going on.
+TEST(Saves, AreWrittenWhileABoxIsRead) {
+    bool isThere = false;
+    std::string file;
+    const MessageBoxHook before = SetMessageBoxHook([&](const auto&...) {
+        for (int tries = 0; tries < 500 && !isThere; ++tries, SleepMilliseconds(10))
+            isThere = FileExists(file);
+        return int(IDOK);
+    });
+    PlayTarn([&](Player& player) {
+        Pilot pilot(player);
+        pilot.StartNewGame();
+        player.Wait(5);
+        file = pilot.SaveNamed("QuickSave");
+        pilot.Game().vm->RunString("on event('type' => 'Wrong') { nobody.says(); }"
+                                   "trigger event { 'type' => 'Wrong' };");
+        player.Press(pilot.Game().actionBindings->FindKeyForAction(Action::QuickSave));
+    });
+    SetMessageBoxHook(before);
+    EXPECT_TRUE(isThere);
+}
+
 // The picture is too small for windows and texts.
 TEST(Saves, ShowThePlaceAndNotWhoCalls) {
     PlayTarn([](Player& player) {
