@@ -1,3 +1,4 @@
+#include "effects/drawing.h"
 #include "effects/screen_region.h"
 #include "effects/smoke_veil.h"
 #include "engine/render/device_objects.h"
@@ -98,7 +99,8 @@ public:
 
     void Accumulate(const N5mMatrix& projection) override {
         const bool wasTested = std::exchange(isTested, true);
-        if (!HasDots()) // another target costs time, and a software renderer makes two pictures of one
+        // Another target costs time, and a software renderer makes two pictures of one.
+        if (!HasDots() || IsSmallPicture())
             return;
         StateScope device;
         SetDotStates(device);
@@ -191,6 +193,9 @@ public:
     }
 
 private:
+    // Of a saved game. Its depths are only those of a corner of the frame: all is seen as it was there.
+    bool IsSmallPicture() const { return GetPictureSize().width < states->entry->width; }
+
     // ---- What the settings say
 
     void ReadEffects(const std::string& path, const char* section) {

@@ -1,6 +1,8 @@
 #include "effects/smoke_veil.h"
 #include "effects/sprite_batch.h"
 #include "engine/render/device_objects.h"
+#include "engine/render/render_target_scope.h"
+#include "engine/render/render_targets.h"
 #include "stations/approach_lights.h"
 #include "tests/universe/stage.h"
 #include "universe/light_groups.h"
@@ -96,6 +98,38 @@ TEST_F(Lights, AreHiddenByWhatComesLast) {
     };
     EXPECT_GT(shine(false), 100u);
     EXPECT_EQ(shine(true), 0u);
+}
+
+// That of a saved game is drawn between two frames, and only a corner of the depths is its own.
+TEST_F(Lights, AreHiddenInASmallPictureAsInTheFrame) {
+    game->sun = MakeSun();
+    game->flares = MakeFlareManager("./tarn.ini", "STARSFLARES", "STARS");
+    game->sun->SetDirection({0, 0, -1});
+    group = game->flares->CreateLightGroup(1, true);
+    game->flares->AddLight(group, {{-100, 0, 500}, 1, 6}, true);
+    const N5mMatrix view = LookTo({0, 0, 1}), lens = Lens(1, 1000);
+    constexpr int size = 128;
+    RenderTargetSet* const small = AcquireRenderTargets(size, size, TextureA8R8G8B8, 1, 0);
+    for (const bool covered : {false, true}) {
+        Shine(covered);
+        DevBeginScene();
+        DevClear(ClearDepth, 0); // what is near by has depths of its own, which a frame ends with
+        {
+            const RenderTargetScope scope(*small->Own(0));
+            DevClear(ClearTarget, 0);
+            game->flares->SetCamera(view, lens);
+            game->flares->ShowGroup(group, true);
+            game->flares->SetGroupMatrix(group, view, lens);
+            game->flares->Render(view, lens, 1);
+        }
+        DevEndScene();
+        const Picture picture = ReadPicture(DevGetDevice(), small->Own(0));
+        bool isLit = false;
+        for (int i = 0; i < size * size; ++i)
+            isLit |= (picture.At(i % size, i / size) & 0xFF) > 100;
+        EXPECT_EQ(isLit, !covered);
+    }
+    ReleaseRenderTargets(small);
 }
 
 // However far away the depths begin.
