@@ -1,5 +1,6 @@
 #include "universe/sun_visibility.h"
 
+#include "effects/drawing.h"
 #include "engine/render/render_target_scope.h"
 #include "engine/render/state_scope.h"
 #include "engine/render/textured_vertex.h"
@@ -139,7 +140,9 @@ SunVisibility::SunVisibility()
 }
 
 void SunVisibility::ReleaseDeviceObjects() {
-    mask.reset();
+    mask = nullptr;
+    screenMask.reset();
+    otherMask.reset();
     sample.reset();
     texels.reset();
 }
@@ -148,11 +151,23 @@ void SunVisibility::RestoreDeviceObjects() {
     const DeviceScope scope("Sun");
     UINT width = 0, height = 0;
     DevGetBackBufferSize(width, height);
-    mask.reset(Acquire(width, height, TextureR5G6B5, 1, 0));
+    screenMask.reset(Acquire(width, height, TextureR5G6B5, 1, 0));
+    mask = screenMask.get();
     sample.reset(Acquire(SampleSize, SampleSize, TextureA8R8G8B8, 0, 1));
     texels.reset(Acquire(1, 1, TextureA8R8G8B8, 1, 2));
     ClearTo(*texels->Own(0));
     ClearTo(*texels->Shared(1));
+}
+
+// A saved game's picture is smaller than the screen, and only a corner of the depths is its own.
+void SunVisibility::ChooseMask() {
+    const PictureSize size = GetPictureSize();
+    const auto fits = [&](const Targets& one) {
+        return one && one->entry->width == size.width && one->entry->height == size.height;
+    };
+    if (!fits(screenMask) && !fits(otherMask))
+        otherMask.reset(Acquire(size.width, size.height, TextureR5G6B5, 1, 0));
+    mask = fits(otherMask) ? otherMask.get() : screenMask.get();
 }
 
 // Draws a square over the disc's place, where the depths let it through.
@@ -177,6 +192,7 @@ void SunVisibility::Cover(const ShaderPair& shaders, UINT corner, DWORD depths) 
 
 void SunVisibility::Start(const D3DMATRIX& disc, IDirect3DTexture9* picture) {
     place = disc;
+    ChooseMask();
     const RenderTargetScope scope(*mask->Own(0));
     Cover(black, LargerSquare, D3DCMP_ALWAYS);
     DevSetTexture(picture, 0);
@@ -270,7 +286,7 @@ void SunVisibility::DrawDazzle() const {
     DevSetTexture(GetMeasured(), 0);
     DevSetTexture(texels->Own(0), 1);
     dazzle.Bind();
-    const auto& screen = *mask->entry;
+    const auto& screen = *screenMask->entry;
     const float sun[4] = {0.5f + 0.5f * place._41 / place._44, 0.5f - 0.5f * place._42 / place._44,
                           static_cast<float>(screen.width) / static_cast<float>(screen.height), 0};
     DevSetPixelShaderConstants(1, sun, 1);

@@ -8,7 +8,7 @@
 #include <memory>
 
 // How much of the sun's disc is seen, measured on the graphics card and kept there. A mask as large as the
-// screen holds what is left of the disc after each test against the depths; at the end its sum becomes one
+// picture holds what is left of the disc after each test against the depths; at the end its sum becomes one
 // texel.
 class SunVisibility : public DeviceObjects {
 public:
@@ -27,6 +27,7 @@ public:
     void RestoreDeviceObjects() override;
 
 private:
+    void ChooseMask();
     void Cover(const ShaderPair& shaders, UINT corner, DWORD depths) const;
     bool IsLightNew() const;
 
@@ -35,9 +36,10 @@ private:
     };
     using Targets = std::unique_ptr<RenderTargetSet, ReleaseSet>;
 
-    Targets mask;   // what is left of the disc
-    Targets sample; // 16 x 16
-    Targets texels; // own: what the eye is used to; shared: its next value, the measured one
+    Targets screenMask, otherMask;
+    RenderTargetSet* mask = nullptr; // one of them: what is left of the disc
+    Targets sample;                  // 16 x 16
+    Targets texels;                  // own: what the eye is used to; shared: its next value, the measured one
     D3DMATRIX place{};
     double waited = 0; // seconds since the eye got used to more or less light
     double even = 0;   // seconds since that last made a difference

@@ -104,7 +104,7 @@ TEST_F(Lights, AreHiddenByWhatComesLast) {
 TEST_F(Lights, AreHiddenInASmallPictureAsInTheFrame) {
     game->sun = MakeSun();
     game->flares = MakeFlareManager("./tarn.ini", "STARSFLARES", "STARS");
-    game->sun->SetDirection({0, 0, -1});
+    game->sun->SetDirection({0.3f, 0, 1});
     group = game->flares->CreateLightGroup(1, true);
     game->flares->AddLight(group, {{-100, 0, 500}, 1, 6}, true);
     const N5mMatrix view = LookTo({0, 0, 1}), lens = Lens(1, 1000);
@@ -116,18 +116,29 @@ TEST_F(Lights, AreHiddenInASmallPictureAsInTheFrame) {
         DevClear(ClearDepth, 0); // what is near by has depths of its own, which a frame ends with
         {
             const RenderTargetScope scope(*small->Own(0));
-            DevClear(ClearTarget, 0);
+            DevClear(ClearTarget | ClearDepth, 0);
+            game->sun->Render(view, lens);
             game->flares->SetCamera(view, lens);
             game->flares->ShowGroup(group, true);
             game->flares->SetGroupMatrix(group, view, lens);
+            if (covered) {
+                DevSetTexture(nullptr, 0);
+                DrawRectangle(0, 0, size, size, 0xFF000000);
+            }
+            game->sun->UpdateOcclusion();
+            game->sun->RenderGlare(1);
             game->flares->Render(view, lens, 1);
         }
         DevEndScene();
         const Picture picture = ReadPicture(DevGetDevice(), small->Own(0));
-        bool isLit = false;
-        for (int i = 0; i < size * size; ++i)
-            isLit |= (picture.At(i % size, i / size) & 0xFF) > 100;
-        EXPECT_EQ(isLit, !covered);
+        const auto isLit = [&](int from, int to) {
+            for (int i = 0; i < size * size; ++i)
+                if (i % size >= from && i % size < to && (picture.At(i % size, i / size) & 0xFF) > 100)
+                    return true;
+            return false;
+        };
+        EXPECT_EQ(isLit(0, size / 2), !covered) << "the lamp";
+        EXPECT_EQ(isLit(size / 2, size), !covered) << "the sun";
     }
     ReleaseRenderTargets(small);
 }
