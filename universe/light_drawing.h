@@ -40,8 +40,9 @@ inline void SetPixelRegister(float colour, float alpha) {
 template <class Draw>
 void ForEachAlike(const std::vector<float>& clear, Draw draw) {
     for (std::size_t from = 0, to = 0; from < clear.size(); from = to) {
-        while (to < clear.size() && clear[to] == clear[from])
+        do // what is no number isn't even like itself
             ++to;
+        while (to < clear.size() && clear[to] == clear[from]);
         draw(static_cast<unsigned>(from), static_cast<unsigned>(to - from));
     }
 }

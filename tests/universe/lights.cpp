@@ -5,9 +5,12 @@
 #include "engine/render/render_targets.h"
 #include "stations/approach_lights.h"
 #include "tests/universe/stage.h"
+#include "universe/light_drawing.h"
 #include "universe/light_groups.h"
 
 #include <fstream>
+#include <limits>
+#include <stdexcept>
 
 // Points of light, and what hides them.
 
@@ -225,6 +228,17 @@ TEST_F(Lights, ComeDimlyThroughSmoke) {
     EXPECT_GT(open, 10000);
     EXPECT_LT(seeReflections(9, 0), open / 20);
     EXPECT_NEAR(seeReflections(9, 20), open, open / 20) << "it is beside the sun";
+}
+
+TEST(LightDrawing, GetsPastALampThatIsNowhere) {
+    std::vector<unsigned> counts;
+    const auto draw = [&](unsigned, unsigned count) {
+        counts.push_back(count);
+        if (count == 0)
+            throw std::logic_error("it would go on for ever");
+    };
+    ForEachAlike({1, 1, std::numeric_limits<float>::quiet_NaN(), 0.5f}, draw);
+    EXPECT_EQ(counts, (std::vector<unsigned>{2, 1, 1}));
 }
 
 // When the sun comes out there is white light round it, until the eye is used to it. The far sky stays a sky.
