@@ -16,6 +16,13 @@
 
 class Lights : public Stage {
 protected:
+    void LightSunAndLamp() {
+        game->sun = MakeSun();
+        game->flares = MakeFlareManager("./tarn.ini", "STARSFLARES", "STARS");
+        game->sun->SetDirection({0.3f, 0, 1});
+        group = game->flares->CreateLightGroup(1, true);
+        game->flares->AddLight(group, {{-100, 0, 500}, 1, 6}, true);
+    }
     // What the sun, the stars and a lamp 500 metres ahead add to a black picture.
     Picture Shine(bool covered, int frames = 12) {
         const N5mMatrix view = LookTo({0, 0, 1}), lens = Lens(1, 1000);
@@ -53,11 +60,7 @@ protected:
 };
 
 TEST_F(Lights, AreHiddenByWhatStandsBeforeThem) {
-    game->sun = MakeSun();
-    game->flares = MakeFlareManager("./tarn.ini", "STARSFLARES", "STARS");
-    game->sun->SetDirection({0.3f, 0, 1});
-    group = game->flares->CreateLightGroup(1, true);
-    game->flares->AddLight(group, {{-100, 0, 500}, 1, 6}, true);
+    LightSunAndLamp();
 
     const auto bright = [](const Picture& picture, int x, int y) { return picture.At(x, y) & 0xFF; };
     const Picture open = Shine(false);
@@ -105,11 +108,7 @@ TEST_F(Lights, AreHiddenByWhatComesLast) {
 
 // That of a saved game is drawn between two frames, and only a corner of the depths is its own.
 TEST_F(Lights, AreHiddenInASmallPictureAsInTheFrame) {
-    game->sun = MakeSun();
-    game->flares = MakeFlareManager("./tarn.ini", "STARSFLARES", "STARS");
-    game->sun->SetDirection({0.3f, 0, 1});
-    group = game->flares->CreateLightGroup(1, true);
-    game->flares->AddLight(group, {{-100, 0, 500}, 1, 6}, true);
+    LightSunAndLamp();
     const N5mMatrix view = LookTo({0, 0, 1}), lens = Lens(1, 1000);
     constexpr int size = 128;
     RenderTargetSet* const small = AcquireRenderTargets(size, size, TextureA8R8G8B8, 1, 0);
@@ -205,11 +204,7 @@ TEST_F(Lights, OfStarsAloneAreSeenWhereNothingStandsBeforeThem) {
 
 // The sun's reflections lie on the other side of the picture, where there is no smoke.
 TEST_F(Lights, ComeDimlyThroughSmoke) {
-    game->sun = MakeSun();
-    game->flares = MakeFlareManager("./tarn.ini", "STARSFLARES", "STARS");
-    game->sun->SetDirection({0.3f, 0, 1});
-    group = game->flares->CreateLightGroup(1, true);
-    game->flares->AddLight(group, {{-100, 0, 500}, 1, 6}, true);
+    LightSunAndLamp();
     const auto seeLamp = [&](float distance) { // of smoke on its way
         smoke.assign(9, {{-0.2f * distance, 0, distance}, 30, 30, 0xFF000000, 0, 0});
         return Shine(false).At(335, 384) & 0xFF;
