@@ -23,32 +23,34 @@ protected:
         group = game->flares->CreateLightGroup(1, true);
         game->flares->AddLight(group, {{-100, 0, 500}, 1, 6}, true);
     }
-    // What the sun, the stars and a lamp 500 metres ahead add to a black picture.
-    Picture Shine(bool covered, int frames = 12) {
+    // The sun, the stars and a lamp 500 metres ahead, over a black picture.
+    void DrawLights(bool covered, int width, int height) {
         const N5mMatrix view = LookTo({0, 0, 1}), lens = Lens(1, 1000);
-        SpriteBatch batch;
+        DevClear(ClearTarget | ClearDepth | ClearStencil, 0);
+        game->sun->Render(view, lens);
+        game->flares->SetCamera(view, lens);
+        game->flares->ShowGroup(group, true);
+        game->flares->SetGroupMatrix(group, view, lens);
+        if (covered) {
+            DevSetTexture(nullptr, 0);
+            DrawRectangle(0, 0, width, height, 0xFF000000);
+        }
+        if (!smoke.empty()) {
+            DevSetTransform(TransformView, view);
+            DevSetTransform(TransformProjection, lens, 1);
+            SpriteBatch().Draw(smoke, LoadEffectTexture("Resources\\land_smoke.tga"), view);
+        }
+        game->sun->UpdateOcclusion();
+        game->flares->Accumulate(lens);
+        game->sun->RenderGlare(1);
+        game->flares->Render(view, lens, 1);
+    }
+    Picture Shine(bool covered, int frames = 12) {
         for (int frame = 0; frame < frames; ++frame) {
             const SmokeVeil veil;
             game->N5aApplication::Tick(0);
             DevBeginScene();
-            DevClear(ClearTarget | ClearDepth | ClearStencil, 0);
-            game->sun->Render(view, lens);
-            game->flares->SetCamera(view, lens);
-            game->flares->ShowGroup(group, true);
-            game->flares->SetGroupMatrix(group, view, lens);
-            if (covered) {
-                DevSetTexture(nullptr, 0);
-                DrawRectangle(0, 0, 1024, 768, 0xFF000000);
-            }
-            if (!smoke.empty()) {
-                DevSetTransform(TransformView, view);
-                DevSetTransform(TransformProjection, lens, 1);
-                batch.Draw(smoke, LoadEffectTexture("Resources\\land_smoke.tga"), view);
-            }
-            game->sun->UpdateOcclusion();
-            game->flares->Accumulate(lens);
-            game->sun->RenderGlare(1);
-            game->flares->Render(view, lens, 1);
+            DrawLights(covered, 1024, 768);
             DevEndScene();
             if (frame < 12)
                 Read(); // in the game, too, no picture is further ahead than one
@@ -109,7 +111,6 @@ TEST_F(Lights, AreHiddenByWhatComesLast) {
 // That of a saved game is drawn between two frames, and only a corner of the depths is its own.
 TEST_F(Lights, AreHiddenInASmallPictureAsInTheFrame) {
     LightSunAndLamp();
-    const N5mMatrix view = LookTo({0, 0, 1}), lens = Lens(1, 1000);
     constexpr int size = 128;
     RenderTargetSet* const small = AcquireRenderTargets(size, size, TextureA8R8G8B8, 1, 0);
     for (const bool covered : {false, true}) {
@@ -118,18 +119,7 @@ TEST_F(Lights, AreHiddenInASmallPictureAsInTheFrame) {
         DevClear(ClearDepth, 0); // what is near by has depths of its own, which a frame ends with
         {
             const RenderTargetScope scope(*small->Own(0));
-            DevClear(ClearTarget | ClearDepth, 0);
-            game->sun->Render(view, lens);
-            game->flares->SetCamera(view, lens);
-            game->flares->ShowGroup(group, true);
-            game->flares->SetGroupMatrix(group, view, lens);
-            if (covered) {
-                DevSetTexture(nullptr, 0);
-                DrawRectangle(0, 0, size, size, 0xFF000000);
-            }
-            game->sun->UpdateOcclusion();
-            game->sun->RenderGlare(1);
-            game->flares->Render(view, lens, 1);
+            DrawLights(covered, size, size);
         }
         DevEndScene();
         const Picture picture = ReadPicture(DevGetDevice(), small->Own(0));
