@@ -4,6 +4,8 @@
 #include "content/make/pictures.h"
 #include "content/make/steps.h"
 
+#include <algorithm>
+
 using namespace skeleton;
 
 namespace {
@@ -48,7 +50,7 @@ struct PersonMesh : LevelledMesh {
         : LevelledMesh{
               {}, {Levels.cells.size() + 1, MeshTriangles()}, Levels.nearDistance, Levels.farDistance} {}
 
-    std::vector<Bone> bones; // of the vertices
+    std::vector<Hold> holds; // of the vertices
 
     // The game measures from the sphere round all of him: he is so many metres farther away.
     static constexpr float InSphere = 0.7f;
@@ -64,7 +66,9 @@ void WriteMesh(ModelWriter& file, const char* name, const std::string& texture, 
         {"FLOAT3", "POSITION", 12},   {"FLOAT3", "NORMAL", 12},   {"FLOAT2", "TEXCOORD", 8},
         {"FLOAT3", "TANGENT", 12},    {"FLOAT3", "BINORMAL", 12}, {"FLOAT3", "BLENDWEIGHT", 12},
         {"UBYTE4", "BLENDINDICES", 4}};
-    file.Open(ChunkOf(mesh), name, N5mVector{0, 0, 0.9f}, 1.0f, "SKINDF_S1", flags, plain, plain);
+    const bool isBent = std::ranges::any_of(mesh.holds, [](const Hold& hold) { return hold.weights.x < 1; });
+    file.Open(ChunkOf(mesh), name, N5mVector{0, 0, 0.9f}, 1.0f, isBent ? "SKINDF_S3" : "SKINDF_S1", flags,
+              plain, plain);
     file.Add(1, texture, static_cast<int>(std::size(elements)));
     std::int16_t offset = 0;
     for (const auto& [type, usage, size] : elements) {
@@ -74,8 +78,9 @@ void WriteMesh(ModelWriter& file, const char* name, const std::string& texture, 
     file.Add(static_cast<int>(mesh.vertices.size()), CountIndices(mesh), triangleList);
     for (std::size_t i = 0; i < mesh.vertices.size(); ++i) {
         const MeshVertex& v = mesh.vertices[i];
-        file.Add(v.position, v.normal, v.u, v.v, v.tangent, v.binormal, N5mVector{1, 0, 0},
-                 static_cast<int>(mesh.bones[i]));
+        const auto& [bones, weights] = mesh.holds[i];
+        file.Add(v.position, v.normal, v.u, v.v, v.tangent, v.binormal, weights, bones[0], bones[1], bones[2],
+                 bones[3]);
     }
     WriteLevels(file, mesh);
     file.Close();
@@ -103,7 +108,7 @@ void AddPiece(const MeshShape& piece, Bone bone, PersonMesh& mesh) {
         add(mesh.levels[i + 1], isStretched ? piece.triangles : Simplified(piece, pixel / 2));
     }
     mesh.vertices.insert(mesh.vertices.end(), piece.vertices.begin(), piece.vertices.end());
-    mesh.bones.resize(mesh.vertices.size(), bone);
+    mesh.holds.resize(mesh.vertices.size(), {{static_cast<std::uint8_t>(bone)}});
 }
 
 void WriteFace(ModelWriter& file, const std::string& texture) {

@@ -4,6 +4,8 @@
 #include "content/make/shapes.h"
 #include "content/make/skeleton.h"
 
+#include <array>
+#include <cstdint>
 #include <span>
 #include <string>
 #include <vector>
@@ -31,6 +33,16 @@ struct Surface {
 // Those of a person. Each has a strip of one picture.
 struct PersonSurfaces {
     Surface hair, skin, jacket, trousers, boots, white, iris, lips, inside, drink, glass;
+};
+
+// On which bones a vertex hangs, and how much on each.
+struct Hold {
+    std::array<std::uint8_t, 4> bones{};
+    N5mVector weights{1, 0, 0}; // of the first three
+};
+struct HangingMesh {
+    MeshShape shape;
+    std::vector<Hold> holds; // of its vertices
 };
 
 // From the neck down, and what is in the hands.

@@ -28,6 +28,7 @@ public:
             Place& place = places[Index(entry->second)];
             place.stays |= std::abs(vertex.u - place.u) + std::abs(vertex.v - place.v) > 0.001f;
             placeOf.push_back(entry->second);
+            place.vertices.push_back(static_cast<std::uint16_t>(placeOf.size() - 1));
         }
         std::map<std::pair<int, int>, int> edges; // how many triangles have them
         for (const auto& triangle : mesh.triangles) {
@@ -68,6 +69,7 @@ private:
         N5mVector at;
         float u, v;
         bool stays = false; // at an edge of the surface, or of its picture
+        std::vector<std::uint16_t> vertices{};
         std::vector<Plane> planes{};
         std::vector<int> triangles{};
     };
@@ -154,9 +156,7 @@ private:
         std::uint16_t best = 0;
         float least = 0;
         bool any = false;
-        for (std::size_t i = 0; i < mesh.vertices.size(); ++i) {
-            if (placeOf[i] != face.corners[corner])
-                continue;
+        for (const std::uint16_t i : places[Index(face.corners[corner])].vertices) {
             const MeshVertex& vertex = mesh.vertices[i];
             const float difference = 1 - vertex.normal.DotWith(had.normal) + std::abs(vertex.u - had.u) +
                                      std::abs(vertex.v - had.v);
@@ -164,7 +164,7 @@ private:
                 continue;
             any = true;
             least = difference;
-            best = static_cast<std::uint16_t>(i);
+            best = i;
         }
         return best;
     }
