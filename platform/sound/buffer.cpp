@@ -79,12 +79,10 @@ void IDirectSoundBuffer8::SetCurrentPosition(DWORD offset) {
 
 HRESULT IDirectSoundBuffer8::Write(DWORD offset, std::span<const BYTE> samples) {
     const std::lock_guard guard(mixer->lock);
-    std::vector<BYTE>& ring = voice->samples->bytes;
-    if (offset >= ring.size() || samples.size() > ring.size())
+    const std::size_t size = voice->samples->bytes.size();
+    if (offset >= size || samples.size() > size)
         return E_INVALIDARG;
-    const std::size_t first = std::min(samples.size(), ring.size() - offset);
-    std::copy_n(samples.begin(), first, ring.begin() + offset);
-    std::copy(samples.begin() + first, samples.end(), ring.begin());
+    voice->Write(offset, samples);
     return S_OK;
 }
 

@@ -79,6 +79,15 @@ void Voice::CutOff() {
         return;
     cut = true;
     cutAt = position;
+    cutFrom.reset();
+}
+
+void Voice::Write(std::size_t offset, std::span<const BYTE> bytes) {
+    if (cut && !cutFrom)
+        cutFrom = std::make_unique<Samples>(*samples);
+    const std::size_t first = std::min(bytes.size(), samples->bytes.size() - offset);
+    std::copy_n(bytes.begin(), first, samples->bytes.begin() + offset);
+    std::copy(bytes.begin() + first, bytes.end(), samples->bytes.begin());
 }
 
 void Voice::Stop(bool told) {
@@ -140,16 +149,17 @@ std::size_t Voice::Reach(std::size_t frames, std::uint64_t step) const {
 }
 
 // The next frames at the mix's rate.
-void Voice::Resample(std::span<float> sound, std::uint64_t from, std::uint64_t step) const {
+void Voice::Resample(const Samples& source, std::span<float> sound, std::uint64_t from,
+                     std::uint64_t step) const {
     const std::size_t count = sound.size() / 2;
     std::uint64_t at = from % OneFrame;
     if (step == OneFrame && at == 0)
-        return Decode(*samples, from / OneFrame, looping, sound);
-    thread_local std::vector<float> source;
-    source.resize(((at + step * (count - 1)) / OneFrame + 2) * 2);
-    Decode(*samples, from / OneFrame, looping, source);
+        return Decode(source, from / OneFrame, looping, sound);
+    thread_local std::vector<float> frames;
+    frames.resize(((at + step * (count - 1)) / OneFrame + 2) * 2);
+    Decode(source, from / OneFrame, looping, frames);
     for (std::size_t i = 0; i < count; ++i, at += step) {
-        const float* frame = &source[at / OneFrame * 2];
+        const float* frame = &frames[at / OneFrame * 2];
         const float part = float(at % OneFrame) / float(OneFrame);
         sound[i * 2] = frame[0] + (frame[2] - frame[0]) * part;
         sound[i * 2 + 1] = frame[1] + (frame[3] - frame[1]) * part;
@@ -205,7 +215,7 @@ void Voice::Mix(std::span<float> mix, DWORD rate, float dopplerFactor) {
         thread_local std::vector<float> sound;
         sound.assign(count * 2, 0.0f);
         if (fades || lastsFor == 0)
-            Resample(sound, fades ? cutAt : position, step);
+            Resample(fades && cutFrom ? *cutFrom : *samples, sound, fades ? cutAt : position, step);
         if (fades)
             FadeOut(sound);
         if (IsPlaced())
@@ -215,6 +225,7 @@ void Voice::Mix(std::span<float> mix, DWORD rate, float dopplerFactor) {
         AddTo(mix, sound, wanted);
     }
     gains = wanted;
+    cutFrom.reset();
 
     if (!playing)
         return;

@@ -55,11 +55,13 @@ struct Voice {
     // What was cut off in the middle fades within the next block: it would click.
     bool cut = false;
     std::uint64_t cutAt = 0;
-    bool abandoned = false; // nobody has it any more, but for that
+    std::unique_ptr<Samples> cutFrom; // its samples as they were, where others have taken their place since
+    bool abandoned = false;           // nobody has it any more, but for that
 
     void Start(bool loop);
     void Stop(bool told);
     void CutOff();
+    void Write(std::size_t offset, std::span<const BYTE> bytes); // goes on at the beginning
 
     // Adds the next frames to the mix, left and right in turn.
     void Mix(std::span<float> mix, DWORD rate, float dopplerFactor);
@@ -69,7 +71,8 @@ private:
     std::uint64_t Step(DWORD rate, float dopplerFactor) const;
     Gains WantedGains() const;
     std::size_t Reach(std::size_t frames, std::uint64_t step) const;
-    void Resample(std::span<float> sound, std::uint64_t from, std::uint64_t step) const;
+    void Resample(const Samples& source, std::span<float> sound, std::uint64_t from,
+                  std::uint64_t step) const;
     void End(bool told);
     void Advance(std::uint64_t distance);
     void Notify(std::size_t from, std::size_t distance) const;

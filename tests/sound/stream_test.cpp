@@ -91,8 +91,8 @@ TEST(SoundStream, StopsOnceWhenAllIsHeard) {
     player.Play(false);
     const std::vector<float> mix = player.Pull(MixRate * 5);
     EXPECT_NEAR(mix[3 * MixRate - 1], 0.5, 1e-3);
-    EXPECT_EQ(mix[3 * MixRate], 0);
-    EXPECT_EQ(mix.back(), 0);
+    EXPECT_EQ(std::ranges::count(mix.begin() + 3 * MixRate, mix.end(), 0.0f), 2 * MixRate)
+        << "nothing of its beginning is heard behind its end";
     EXPECT_TRUE(player.stopped.Wait(0));
     EXPECT_EQ(player.stream->GetPosition(), 0);
     EXPECT_EQ(player.stream->Device()->GetStatus(), 0u);
