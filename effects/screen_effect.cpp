@@ -393,6 +393,9 @@ void PictureEffect::DrawBent(IDirect3DTexture9& blurred) {
     DevSetPixelShaderConstants(1, mixing[0], 3);
     SetPictureFilter(D3DTEXF_POINT, 3);
     SetPictureFilter(D3DTEXF_LINEAR, 2);
+    for (const DWORD stage : {0, 1}) // beyond its edge there would be nothing but stripes
+        for (const D3DSAMPLERSTATETYPE direction : {D3DSAMP_ADDRESSU, D3DSAMP_ADDRESSV})
+            DevGetDevice()->SetSamplerState(stage, direction, D3DTADDRESS_MIRROR);
     DevSetTexture(&pictures.Own(Result), 0);
     DevSetTexture(&blurred, 1);
     DevSetTexture(&pictures.Own(Distortion), 2);

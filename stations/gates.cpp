@@ -12,6 +12,7 @@
 #include "platform/graphics.h"
 #include "world/gate.h"
 #include "world/location.h"
+#include "world/position.h"
 #include "world/world.h"
 
 #include <algorithm>
@@ -48,6 +49,14 @@ void Gates::Update() {
 
 // ---- The model
 
+static N5mMatrix FindTurn(const dmLocationObject& gate) {
+    N5mMatrix turn;
+    gate.Orientation.ToMatrix(turn);
+    const TVector<double> place = gate.CentrePosition();
+    return gate.OnGround && place.Length() > 1 ? turn * HorizonFrame((place * (1 / place.Length())).ToFloat())
+                                               : turn;
+}
+
 void Gates::CreateShadow() {
     N5tNode* const model = GetModelNode();
     const auto* record = dynamic_cast<const dmGate*>(GetDescription());
@@ -70,6 +79,8 @@ void Gates::CreateShadow() {
     IDirect3DCubeTexture9* loaded = nullptr;
     D3DXCreateCubeTextureFromFile(DevGetDevice(), GetMapFile(link->View()).c_str(), &loaded);
     otherSide = graphics::Held<IDirect3DCubeTexture9>::Adopt(loaded);
+    if (const dmLocationObject* const exit = world->FindObject(*link))
+        toOtherSide = FindTurn(*exit);
 }
 
 void Gates::ReleaseShadow() {
@@ -94,11 +105,24 @@ void DrawAlone(N5tNode& node, const N5mMatrix& place, DWORD flags, DrawExtra ext
     local = before;
 }
 
-N5mVector FindViewer() {
-    N5mMatrix world, view, back;
+N5mMatrix FindCamera() { // as it stands to the gate
+    N5mMatrix world, view;
     DevGetTransform(TransformWorld, world);
     DevGetTransform(TransformView, view);
-    return N5mMatrix::Inverse(back, world * view).t;
+    return Inverse(world * view);
+}
+N5mVector FindViewer() { return FindCamera().t; }
+
+// Ways to places of the portal, as a lens turns them that is the stronger the farther away one is: the way to
+// its middle stays, and who stands in it sees what he would see if there were nothing.
+N5mMatrix LookThroughLens(const N5mVector& middle) {
+    constexpr float strength = 1 / 500.f; // a metre
+    const float distance = std::max(middle.Length(), 1.0f), wider = strength * distance;
+    const N5mVector way = middle * (1 / distance);
+    const auto row = [&](const N5mVector& axis, float part) {
+        return axis * (1 + wider) - way * (wider * part);
+    };
+    return {row({1, 0, 0}, way.x), row({0, 1, 0}, way.y), row({0, 0, 1}, way.z), {}};
 }
 
 void SetStage(DWORD stage, DWORD colour, DWORD alpha, DWORD first = D3DTA_TEXTURE) {
@@ -165,8 +189,20 @@ void Gates::DrawCone() const {
               DrawWithCallback, {});
 }
 
+// From a place that the camera sees to where that lies for whoever comes out of the other gate. Ships leave
+// it along its Y, from whichever side they came.
+N5mMatrix Gates::FindWayThrough() const {
+    N5mMatrix toGate = FindCamera();
+    const N5mVector middle = Inverse(toGate).t;
+    const bool comesBack = toGate.t.y > 0;
+    toGate.t = {};
+    if (comesBack)
+        toGate = toGate * ScalingMatrix(1, -1, -1);
+    return LookThroughLens(middle) * toGate * toOtherSide;
+}
+
 // The nearer the viewer, the more he sees of the other side, whose sky is dark: it's shown up to twice as
-// bright as it is.
+// bright as it is, but snow isn't burnt.
 void Gates::DrawPortal() const {
     constexpr float far = 6000; // metres
     IDirect3DDevice9& device = *DevGetDevice();
@@ -175,23 +211,21 @@ void Gates::DrawPortal() const {
     DevApplyStagePreset(0);
     DevSetRenderState(StateLighting, 0);
     SetStage(0, D3DTOP_SELECTARG1, D3DTOP_SELECTARG1);
-    SetStage(1, D3DTOP_ADD, D3DTOP_MODULATE);
+    SetStage(1, otherSide ? D3DTOP_SELECTARG2 : D3DTOP_ADD, D3DTOP_MODULATE);
     SetStage(2, otherSide ? D3DTOP_BLENDFACTORALPHA : D3DTOP_DISABLE,
              otherSide ? D3DTOP_BLENDFACTORALPHA : D3DTOP_DISABLE, D3DTA_TFACTOR);
-    SetStage(3, otherSide ? D3DTOP_MODULATE2X : D3DTOP_DISABLE,
+    SetStage(3, otherSide ? D3DTOP_ADDSMOOTH : D3DTOP_DISABLE,
              otherSide ? D3DTOP_SELECTARG2 : D3DTOP_DISABLE);
-    device.SetTextureStageState(3, D3DTSS_COLORARG1, D3DTA_TFACTOR);
+    device.SetTextureStageState(3, D3DTSS_COLORARG1, D3DTA_CURRENT);
     SetStage(4, D3DTOP_DISABLE, D3DTOP_DISABLE);
     device.SetTextureStageState(1, D3DTSS_TEXCOORDINDEX, 0);
     for (const DWORD stage : {0, 1})
         DevSetTexture(material ? material->textures[0] : nullptr, stage);
     if (otherSide) {
-        const auto light = DWORD(128 + 127 * nearness);
-        device.SetRenderState(D3DRS_TEXTUREFACTOR,
-                              DWORD(nearness * 255) << 24 | light << 16 | light << 8 | light);
-        device.SetTextureStageState(2, D3DTSS_TEXCOORDINDEX, D3DTSS_TCI_CAMERASPACEREFLECTIONVECTOR);
+        device.SetRenderState(D3DRS_TEXTUREFACTOR, DWORD(nearness * 255) << 24);
+        device.SetTextureStageState(2, D3DTSS_TEXCOORDINDEX, D3DTSS_TCI_CAMERASPACEPOSITION);
         device.SetTextureStageState(2, D3DTSS_TEXTURETRANSFORMFLAGS, D3DTTFF_COUNT3);
-        DevSetTransform(TransformTexture0 + 2, ScalingMatrix(-1));
+        DevSetTransform(TransformTexture0 + 2, FindWayThrough());
         DevSetTexture(otherSide.Get(), 2);
     }
     DrawCone();
@@ -207,13 +241,22 @@ void Gates::DrawPortal() const {
     DevApplyStagePreset(0);
 }
 
-// The air before it swirls, in two layers that turn against each other: less from afar, or the picture would
-// move farther than the portal is wide.
+// It bends the picture by parts of the screen. Where the portal covers little of it, as from afar or from
+// aside, so much would tear what is seen in it.
+float Gates::FindSwirlStrength() const {
+    N5mMatrix projection;
+    DevGetTransform(TransformProjection, projection);
+    const N5mVector viewer = FindViewer();
+    const float narrowest =
+        ringRadius * std::abs(viewer.y) / std::max(viewer.LengthSquared(), 1.0f) * projection.x.x;
+    return std::min(narrowest, 1.0f);
+}
+
+// The air before it swirls, in two layers that turn against each other.
 void Gates::RenderEffects() {
     if (!HasPortal() || !IsVisible() || !swirl)
         return;
-    constexpr float full = 700; // metres
-    const auto strength = DWORD(255 * std::min(full / std::max(FindViewer().Length(), 1.0f), 1.0f));
+    const auto strength = DWORD(255 * FindSwirlStrength());
     IDirect3DDevice9& device = *DevGetDevice();
     DevApplyStagePreset(0);
     DevSetRenderState(StateLighting, 0);

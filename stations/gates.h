@@ -52,10 +52,13 @@ private:
     void DrawMirrored(DWORD flags, DrawExtra extra) const;
     void DrawPortal() const;
     void DrawCone() const;
+    N5mMatrix FindWayThrough() const;
+    float FindSwirlStrength() const;
 
     N5mMatrix mirror;
     float ringRadius = 0;               // metres
     IDirect3DTexture9* swirl = nullptr; // of the model store
     graphics::Held<IDirect3DCubeTexture9> otherSide;
+    N5mMatrix toOtherSide; // how the other gate is turned
     N5tNode *cone = nullptr, *box = nullptr, *mirrorGroup = nullptr;
 };

@@ -1,6 +1,7 @@
 #include "tests/stations/site.h"
 
 #include "ai/ai_ship.h"
+#include "effects/environment_cube_map.h"
 #include "engine/render/node.h"
 #include "engine/script/table.h"
 #include "engine/script/vectors.h"
@@ -42,6 +43,47 @@ TEST_F(Site, GatesLetThroughWhatFliesThroughTheirRing) {
 
     Look("gate.png", gate, {300, -1500, 300});
     Look("gate_far.png", gate, {1000, -7000, 1500});
+}
+
+// Its portal is a window: whoever looks in at an angle, or from behind, sees that part of the other side.
+TEST_F(Site, GatesShowTheOtherSideAsItLies) {
+    constexpr const char* name = "Painted Gate";
+    const std::string file = Gates::GetMapFile(name);
+    constexpr DWORD colours[] = {0x0000FF, 0x00FF00, 0xFF0000, 0x00FFFF, 0xFFFF00, 0xFF00FF}; // red is low
+    const std::unique_ptr<EnvironmentCubeMap> map = MakeEnvironmentCubeMap(16);
+    DevBeginScene();
+    for (int face = 0; face < 6; ++face) {
+        map->BeginFace(face);
+        DevClear(ClearTarget, colours[face]);
+        map->EndFace();
+    }
+    DevEndScene();
+    map->Finish();
+    ASSERT_EQ(D3DXSaveTextureToFile(file.c_str(), D3DXIFF_DDS, map->GetTexture()), D3D_OK);
+    dmLocationObject& exit = *game->world->FindObject("Shards Gate");
+    exit.Name = name;
+    exit.Orientation = {};
+    for (auto& link : game->world->gateLinks)
+        if (link.gate == "Terna Gate")
+            link.linkedGate = name;
+
+    const LiveObject& gate = Bring("Terna Gate");
+    DeleteFile(file);
+    enum { Right, Left, Ahead, Behind, Up, Down };
+    const struct {
+        N5mVector from;
+        int face;
+    } rows[] = {{{0, -1500, 0}, Ahead}, {{0, 1500, 0}, Ahead},     {{1300, -750, 0}, Left},
+                {{1300, 750, 0}, Left}, {{-1300, -750, 0}, Right}, {{0, -750, -1300}, Up},
+                {{0, 750, -1300}, Down}};
+    for (const auto& [from, face] : rows) {
+        SCOPED_TRACE(testing::Message() << from.x << ' ' << from.y << ' ' << from.z);
+        Look("gate_window.png", gate, from);
+        const D3DCOLOR seen = Read().At(Width / 2, Height / 2);
+        const DWORD bright = (seen >> 16 & 255) / 128 * 0xFF | (seen >> 8 & 255) / 128 * 0xFF00 |
+                             (seen & 255) / 128 * 0xFF0000;
+        EXPECT_EQ(bright, colours[face]) << std::hex << seen;
+    }
 }
 
 // Planets aren't drawn behind large hulls: wherever that is so, the hull itself must come.

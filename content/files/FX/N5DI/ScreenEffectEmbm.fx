@@ -14,8 +14,8 @@ sampler2D picture = sampler_state {
     MinFilter = Linear;
     MagFilter = Linear;
     MipFilter = None;
-    AddressU = Clamp;
-    AddressV = Clamp;
+    AddressU = Mirror; // beyond its edge there would be nothing but stripes
+    AddressV = Mirror;
 };
 sampler2D bend = sampler_state {
     Texture = <embm>;
