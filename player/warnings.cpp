@@ -37,7 +37,7 @@ void Warnings::Update(float time) {
     WatchFire(ship);
     WatchNeighbours();
     WatchPoles();
-    WatchRocks(time);
+    WatchCrash(time);
     WatchSupplies();
     SoundLock(time);
     SoundAttack(time);
@@ -170,38 +170,85 @@ bool Warnings::IsInOwnBlast() const {
     return Collidable::RayCastAll(ship.GetPosition(), ship.GetPosition() + Widen(ahead), hit, &ship, solid);
 }
 
+void Warnings::WatchCrash(float time) {
+    sinceCrash += time;
+    if (ship.GetAI().GetTaskCount() > 0 || ship.app.IsCutScene() || sinceCrash < CrashPause)
+        return;
+    const char* const rocks = FindRocksAhead();
+    const char* const advice = rocks ? rocks : FindGroundAhead();
+    if (!advice)
+        return;
+    sinceCrash = 0;
+    ship.ShowDanger(advice);
+    ship.Say(OnBoardComputer::Danger);
+}
+
 // He sees rocks too late when he is fast, and against the dark sky those that the sun lights from behind; and
 // whoever shoots at a cruiser looks at her turrets. What he is told ends his flight before the first one:
 // there are others beside his way, but none where he comes from. Whoever does it already needs no time to
 // read, and hears nothing more as long as it is enough.
-void Warnings::WatchRocks(float time) {
+const char* Warnings::FindRocksAhead() const {
     constexpr float reading = 3.5f, quickReading = 3; // seconds before he does what he has read
     constexpr float slow = 95;                        // metres per second
-    sinceRocks += time;
     const float speed = ship.GetSpeed();
-    if (speed < slow || ship.GetAI().GetTaskCount() > 0 || ship.app.IsCutScene() || sinceRocks < RocksPause)
-        return;
+    if (speed < slow)
+        return nullptr;
     const bool isArcade = ship.GetPhysicsMode() == PhysicsMode::Arcade, isOrbital = RunsOrbitalDrive(),
                drifts = !isArcade && !(ship.GetPhysicsFlags() & FilterVelocity),
                turnsBack = !isArcade && !drifts && !isOrbital && speed < DynamicShip::SlowestOrbitalSpeed;
     const bool looksBack = ToBody(ship.GetOrientation(), ship.GetVelocity()).z < 0;
     if (looksBack && (turnsBack || isOrbital || ship.GetEngine(FwdOrbital).request))
-        return; // nothing brakes better
+        return nullptr; // nothing brakes better
     const bool brakes =
         !drifts && !turnsBack && ship.GetEngine(isArcade && !isOrbital ? RevPlanetary : RevOrbital).request;
     const float margin = drifts ? 1.5f : 1; // braking pushes him aside, towards other rocks
     if (!HitsSomethingWithin(turnsBack ? speed * reading + ship.GetTurningDistance()
                                        : ship.GetStoppingDistance(brakes ? 0 : reading) * margin))
-        return;
-    sinceRocks = 0;
+        return nullptr;
     const bool isLate =
         (!isArcade || isOrbital) && HitsSomethingWithin(ship.GetStoppingDistance(brakes ? 0 : quickReading));
-    ship.ShowDanger(turnsBack                         ? "pager_rocks_ahead_back"
-                    : drifts || (isLate && !isArcade) ? "pager_rocks_ahead_thrust"
-                    : isLate                          ? "pager_rocks_ahead_late"
-                    : isOrbital                       ? "pager_rocks_ahead_fast"
-                                                      : "pager_rocks_ahead");
-    ship.Say(OnBoardComputer::Danger);
+    return turnsBack                         ? "pager_rocks_ahead_back"
+           : drifts || (isLate && !isArcade) ? "pager_rocks_ahead_thrust"
+           : isLate                          ? "pager_rocks_ahead_late"
+           : isOrbital                       ? "pager_rocks_ahead_fast"
+                                             : "pager_rocks_ahead";
+}
+
+// Brakes don't save him there: he would fall.
+const char* Warnings::FindGroundAhead() const {
+    constexpr float reading = 3.5f, obeying = 0.7f; // seconds, until he pulls and the ship turns
+    constexpr float idle = 0.1f;                    // of the throttle: with less it falls
+    const bool pullsUp = ship.GetSteeringInput().y < -0.5f;
+    if (!ship.HasWeight() || !ship.nearSurface || ship.HasCollidable() || ship.GetDocking().HoldsShip() ||
+        !HitsGround(pullsUp ? 0 : reading + obeying))
+        return nullptr;
+    const bool falls = !RunsOrbitalDrive() && ship.GetEngine(FwdPlanetary).GetThrustFraction() < idle;
+    return falls ? "pager_ground_ahead_falling" : "pager_ground_ahead";
+}
+
+bool Warnings::HitsGround(float delay) const {
+    constexpr float step = 0.25f, near = 20, hard = 30; // seconds, metres, metres per second: less is a bump
+    constexpr float steep = 0.35f;                      // radians: hills are hardly steeper
+    const N5mVector up = ship.GetLocalUp();
+    const float speed = ship.GetSpeed();
+    if (speed < hard)
+        return false;
+    const float rise = std::clamp(ship.GetVelocity().DotWith(up) / speed, -1.0f, 1.0f);
+    const N5mVector level = ship.GetVelocity() - up * (rise * speed),
+                    top = ToWorld(ship.GetOrientation(), {0, 1, 0});
+    const N5mVector ahead = WithLength(level.Length() > 1 ? level : top - up * top.DotWith(up), 1);
+    const float turn = ship.GetTurningSpeed() * step;
+    TVector<double> place = ship.GetPosition();
+    float height = ship.altitude, climb = std::asin(rise);
+    for (float time = 0; climb < steep; time += step) {
+        if (time >= delay)
+            climb += turn;
+        place += Widen((ahead * std::cos(climb) + up * std::sin(climb)) * (speed * step));
+        const float before = std::exchange(height, ship.app.starSystem->SurfaceDistance(place, nullptr));
+        if (height < near && before - height > hard * step)
+            return true;
+    }
+    return false;
 }
 
 float Warnings::GetPressure() const {

@@ -54,7 +54,10 @@ private:
     void WatchNeighbours();
     void WatchPoles();
     bool HitsSomethingWithin(float distance) const; // metres, on the ship's way
-    void WatchRocks(float time);
+    void WatchCrash(float time);
+    const char* FindRocksAhead() const;  // what to tell him, null without any
+    const char* FindGroundAhead() const; // the same
+    bool HitsGround(float delay) const;  // seconds until he pulls up
     void WatchSupplies();
     void WatchPressure();
     void SoundLock(float time);
@@ -72,6 +75,6 @@ private:
     static constexpr float Calm = 20, AlarmLength = 5; // seconds
     float calm = Calm;                                 // without an attacker
     float alarm = 0;                                   // left
-    static constexpr float RocksPause = 5;             // seconds: behind one rock there is the next
-    float sinceRocks = RocksPause;                     // were seen ahead
+    static constexpr float CrashPause = 5;             // seconds: behind one rock there is the next
+    float sinceCrash = CrashPause;                     // was seen ahead
 };

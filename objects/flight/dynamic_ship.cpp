@@ -257,6 +257,14 @@ float DynamicShip::GetTurningDistance() const {
     return GetSpeed() * (GetQuarterTurnTime(*this) + 1.5f / across);
 }
 
+float DynamicShip::GetTurningSpeed() const {
+    constexpr float quarter = 1.5707964f, slowest = 0.1f;
+    const float speed = physicsMode == PhysicsMode::Arcade
+                            ? 2 * turnPower * engines[PitchUp].maximum / std::max(GetTurnFriction(), 1.0f)
+                            : quarter * GetSpeed() / std::max(GetTurningDistance(), 1.0f);
+    return std::max(speed, slowest);
+}
+
 // ---- Engines and steering
 
 void DynamicShip::SetSteeringInput(float yaw, float pitch, float roll) {

@@ -92,6 +92,7 @@ public:
     bool limitToBaseMaximum = false;  // computer-controlled ships ignore the damage of their forward engine
     bool autoLevelSuppressed = false; // the ship doesn't level its wings by itself
     bool holdLevelRequest = false;    // for a frame: stay upright while going up or down
+    bool hovers = false;              // its weight doesn't pull it down
     bool preciseTurning = false;      // for a frame: a task turns the ship, which stops turning at once
     // For a frame: metres per second ahead. Where the orbital engine has no room to work, a task may let it
     // push in bursts, and answers for the way. By hand nobody could.
@@ -115,6 +116,7 @@ public:
     float GetStoppingDistance(float delay) const;
     // By the simulator's rules, with that help: once its pilot turns back. It leaves its way then.
     float GetTurningDistance() const;
+    float GetTurningSpeed() const; // radians per second by which its way turns when the pilot pulls hard
     float GetStallAmount() const { return stallAmount; }               // 0 to 1
     float GetOrbitalEngineState() const { return orbitalEngineState; } // below 1 it starts; 1 + its fraction
     float GetForwardFraction() const { return forwardFraction; }
