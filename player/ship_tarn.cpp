@@ -82,6 +82,7 @@ void ShipTarn::Update() {
     sounds.Update();
     strain.Update(time);
     MoveGear();
+    HoverAfterTakeOff();
     views.Settle(time);
     if (ShowsCabin())
         cabin->Update(time, strain.GetStrength());
@@ -232,6 +233,17 @@ void ShipTarn::MoveGear() {
         ToggleLandingGear();
     else if (height > 300 && height < 400 && gear == 0)
         ToggleLandingGear();
+}
+
+// Whoever takes off may let go of the key, and look around.
+void ShipTarn::HoverAfterTakeOff() {
+    constexpr float idle = 0.01f; // of the throttle
+    if (HasCollidable())
+        hovers = GetEngine(EngineUp).request;
+    else if (GetAI().GetTaskCount() > 0 || GetEngine(EngineDown).request ||
+             GetEngine(FwdPlanetary).GetThrustFraction() > idle ||
+             GetEngine(FwdOrbital).GetThrustFraction() > idle)
+        hovers = false;
 }
 
 // ---- What wears the ship out

@@ -169,6 +169,7 @@ private:
     void ShakeStick();
     void Steer();
     void MoveGear();
+    void HoverAfterTakeOff();
     void LoseDisplay();
 
     bool HasTowerWeapons() const;

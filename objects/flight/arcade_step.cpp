@@ -243,7 +243,7 @@ void DynamicShip::ArcadeStep::StayLevel() {
 // A ship that goes down without thrust drops its nose and shakes.
 void DynamicShip::ArcadeStep::Stall() {
     ship.stallAmount = 0;
-    if (movesVertically)
+    if (movesVertically || ship.hovers)
         return;
     const float thrust =
         ship.engines[FwdPlanetary].GetThrustFraction() + 10 * ship.engines[FwdOrbital].GetThrustFraction();
@@ -272,8 +272,9 @@ void DynamicShip::ArcadeStep::Fall() {
     }
     const float before = ship.driftVelocity.Length();
     const float fastest = 12 * space.gravity.Length();
-    const float speed = movesVertically ? Keep(0.9f, 20, time) * before
-                                        : fastest - Keep(0.994f, 20, time) * (fastest - before);
+    const float speed = movesVertically || ship.hovers
+                            ? Keep(0.9f, 20, time) * before
+                            : fastest - Keep(0.994f, 20, time) * (fastest - before);
     ship.driftVelocity = WithLength(space.gravity, speed);
     ship.AddWorldForceAtPoint(ship.driftVelocity * mass, {});
 }

@@ -12,7 +12,7 @@ void DynamicShip::SimulatorStep::Run() {
     if (ship.HasCollidable())
         return;
     Push();
-    ship.AddWorldForceAtPoint(space.gravity * ship.GetMass(), {});
+    ship.AddWorldForceAtPoint((ship.hovers ? -ship.GetVelocity() : space.gravity) * ship.GetMass(), {});
     Fly();
     Turn();
     DampTurning();

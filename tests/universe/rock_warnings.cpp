@@ -35,8 +35,11 @@ struct RockFace : Collidable {
 // Turns to where he comes from, with the mouse.
 struct TurningShip : ShipTarn {
     using ShipTarn::ShipTarn;
-    bool turnsBack = false;
+    bool turnsBack = false, pullsUp = false;
     bool UpdateControls(float time) override {
+        if (pullsUp)
+            SetSteeringInput(0, ToWorld(GetOrientation(), {0, 0, 1}).DotWith(GetLocalUp()) < 0.4f ? -1 : 0,
+                             0);
         const N5mVector back = ToBody(GetOrientation(), {0, 0, -1});
         if (turnsBack)
             SetSteeringInput(std::atan2(back.x, back.z), -back.y, 0);
@@ -63,13 +66,13 @@ protected:
         SystemStage::TearDown();
     }
 
-    TurningShip& Board(const char* type) {
+    TurningShip& Board(const char* type, const char* place = "Magnus") {
         auto record = std::make_unique<dmShip>();
         record->Name = std::string("Pilot of ") + type + std::to_string(++boarded);
         record->typeRecord = game->world->FindEquipment(type);
         record->Altitude = 150e6;
         record->Energy = 66;
-        dmLocation& here = *game->world->FindLocation("Magnus");
+        dmLocation& here = *game->world->FindLocation(place);
         game->playerShip = nullptr;
         ship = std::make_unique<TurningShip>(*game);
         game->playerShip = ship.get();
@@ -79,6 +82,20 @@ protected:
         ship->SetOrientation({});
         ship->SetPosition({0, 150e6, 0}); // far over the ring
         return static_cast<TurningShip&>(*ship);
+    }
+    // Over the hills of Terna, with its nose so far down.
+    TurningShip& BoardAbove(float height, float dive, float speed) {
+        MoveTo("Terna");
+        TurningShip& pilot = Board("Ship Scorpion", "Terna");
+        const N5mVector up = WithLength({0.2f, 0.21f, 0.95f}, 1), flat = WithLength(Cross(up, {0, 1, 0}), 1);
+        const TVector<double> sky = Widen(up) * 6.01e6;
+        pilot.SetPosition(sky - Widen(up) * (game->starSystem->SurfaceDistance(sky, nullptr) - height));
+        const N5mVector nose = flat * std::cos(dive) - up * std::sin(dive),
+                        top = flat * std::sin(dive) + up * std::cos(dive);
+        pilot.SetOrientation(N5mQuaternion().FromMatrix({Cross(top, nose), top, nose, {}}));
+        pilot.SetVelocity(nose * speed);
+        pilot.GetEngine(FwdPlanetary).current = speed;
+        return pilot;
     }
     void Fly(float frame) {
         game->clock.frameTime = frame;
@@ -166,5 +183,62 @@ TEST_F(RockWarnings, LeaveCarefulPilotsAlone) {
         rocks.place = pilot.GetPosition().z + away;
         pilot.warnings.Update(5);
         EXPECT_EQ(!TakePage().empty(), warns);
+    }
+}
+
+TEST_F(RockWarnings, SaveWhoeverPullsUpFromTheGround) {
+    const struct {
+        float speed, dive, rate;
+    } flights[] = {{188, 0.25f, 200}, {188, 0.8f, 60}, {240, 1.4f, 20}};
+    for (const auto& [speed, dive, rate] : flights) {
+        SCOPED_TRACE(dive);
+        TurningShip& pilot = BoardAbove(200 + 8 * speed * std::sin(dive), dive, speed);
+        float sinceRead = -1;
+        for (float time = 0; time < 20 && !pilot.destroyed; time += 1 / rate) {
+            Fly(1 / rate);
+            if (const std::string page = TakePage(); page.find("nose up") != page.npos && sinceRead < 0)
+                sinceRead = 0;
+            pilot.pullsUp = sinceRead >= 0 && (sinceRead += 1 / rate) > 2.5f;
+        }
+        EXPECT_GE(sinceRead, 0);
+        EXPECT_FALSE(pilot.destroyed);
+        EXPECT_GT(pilot.altitude, 50);
+    }
+}
+
+TEST_F(RockWarnings, LeaveThoseAloneWhoFlyLowOrLand) {
+    const struct {
+        float height, dive, speed;
+    } flights[] = {{100, 0, 95}, {150, 0.35f, 60}, {800, 0.35f, 188}};
+    for (const auto& [height, dive, speed] : flights) {
+        TurningShip& pilot = BoardAbove(height, dive, speed);
+        Fly(0.05f);
+        pilot.warnings.Update(5);
+        EXPECT_EQ(TakePage(), "") << height;
+    }
+}
+
+// He opened his panel after taking off, and the ship fell back onto its pad.
+TEST_F(RockWarnings, NobodyFallsWhoHasTakenOff) {
+    for (const PhysicsMode mode : {PhysicsMode::Arcade, PhysicsMode::Simulator}) {
+        SetGlobalPhysicsMode(mode);
+        TurningShip& pilot = BoardAbove(4, 0, 0);
+        const auto fly = [&](float seconds) {
+            for (float time = 0; time < seconds; time += 0.05f)
+                Fly(0.05f);
+        };
+        fly(10);
+        ASSERT_TRUE(pilot.HasCollidable());
+        pilot.RequestEngine(EngineUp, true);
+        while (pilot.altitude < 16)
+            Fly(0.05f);
+        pilot.RequestEngine(EngineUp, false);
+        fly(20);
+        EXPECT_GT(pilot.altitude, 15);
+        pilot.RequestEngine(EngineDown, true);
+        fly(0.5f);
+        pilot.RequestEngine(EngineDown, false);
+        fly(20);
+        EXPECT_TRUE(pilot.HasCollidable()) << "he wants to land";
     }
 }
