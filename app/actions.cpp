@@ -358,6 +358,16 @@ void OpenConsole(const Call& call) {
     call.game.console->Activate(true);
 }
 
+// What is held is pressed again anyway. Whoever presses a key twice because nothing happens means it once.
+void RememberInFilm(const Call& call) {
+    std::vector<int>& actions = call.game.requests.afterFilm;
+    if (!call.IsDown() || !call.game.IsCutScene() ||
+        call.game.actionBindings->GetActionFlags(call.action) & TakesRelease)
+        return;
+    std::erase(actions, call.action);
+    actions.push_back(call.action);
+}
+
 struct Row {
     int action;
     bool (*isAllowed)(const Call&);
@@ -493,7 +503,8 @@ void GameApp::OnAction(int action, std::uint32_t flags, float value, int, void* 
     // What was pressed can be let go, whatever has happened since.
     const bool letsGo = (flags & ActionReleased) && call.game.playerShip;
     if (letsGo || row->isAllowed(call))
-        row->run(call);
-    else if (flags & (ActionPressed | ActionAxisMoved))
+        return row->run(call);
+    RememberInFilm(call);
+    if (flags & (ActionPressed | ActionAxisMoved))
         call.game.actionBindings->PressLater(action);
 }

@@ -77,6 +77,7 @@ void ForgetLastGame(Start& start) {
         game.subtitles->Clear();
     SelectWorldObject(nullptr);
     game.requests.gate.clear();
+    game.requests.afterFilm.clear();
     game.groundView.changed = false;
     game.light.skyTurn = 0;
     game.framesToSkip = 0;

@@ -268,9 +268,16 @@ bool RunWorld(GameApp& game) {
     return true;
 }
 
+void ObeyKeysOfFilm(GameApp& game) {
+    if (!game.IsCutScene())
+        for (const int action : std::exchange(game.requests.afterFilm, {}))
+            game.Act(action);
+}
+
 bool RunSystem(GameApp& game) {
     if (!game.loadingScreen || !game.loadingScreen->IsRunning()) {
         game.inputSystem->ReadEvents();
+        ObeyKeysOfFilm(game);
         if (game.KeysFlyShip()) // again, perhaps: behind a gate, a film or a pause
             game.actionBindings->PressAgain();
     }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 // Binary ones are smaller and faster; texts can be read.
 enum SaveFormat { SaveAsText = 0, SaveAsBinary = 1, SaveAsConfigured = 2 };
@@ -19,9 +20,10 @@ struct Requests {
     bool environmentMap = false; // to be drawn anew, all six faces
     bool finishInteriorTransition = false;
 
-    std::string startScript; // the mission or saved game that runs after the world's script
-    std::string video;       // played between two frames
-    std::string gate;        // the one through which the player leaves the location
+    std::string startScript;    // the mission or saved game that runs after the world's script
+    std::string video;          // played between two frames
+    std::string gate;           // the one through which the player leaves the location
+    std::vector<int> afterFilm; // actions whose keys he has pressed in it
 
     struct Save {
         std::string name; // empty: nothing is to be saved

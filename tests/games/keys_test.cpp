@@ -338,6 +338,7 @@ TEST(Keys, DoWhatTheirNamesSayWhereTheyMay) {
                           EXPECT_EQ(Changes(player, row), (row.works & situation) != 0)
                               << "action " << row.action << " with modifiers " << row.modifiers
                               << " in situation " << situation;
+                          Game().requests.afterFilm.clear(); // all at once would be a strange wish
                       }
 
                   // What was pressed before a film can be let go in it.
@@ -353,6 +354,26 @@ TEST(Keys, DoWhatTheirNamesSayWhereTheyMay) {
                   Hold(player, Action::OpenConsole, true);
                   Hold(player, Action::Engine_Rev, false);
                   EXPECT_FALSE(Pushes<RevPlanetary>());
+              }),
+              0);
+}
+
+// Whoever presses one again because nothing happens means it once.
+TEST(Keys, AreObeyedAfterAFilm) {
+    EXPECT_EQ(PlayTarn([&](Player& player) {
+                  Pilot pilot(player);
+                  pilot.StartNewGame();
+                  Game().vm->RunString("scenario.setSelectedObject(scenario.findObject('Harbour'));"
+                                       "scenario.startFilm();");
+                  player.Wait(2);
+                  const bool wasShielded = MyShip().IsShieldOn();
+                  for (const int action : {Action::UseShield, Action::UseShield, Action::AutopilotFlyInto})
+                      player.Press(Game().actionBindings->FindKeyForAction(action));
+                  EXPECT_EQ(MyShip().IsShieldOn(), wasShielded);
+                  Game().vm->RunString("scenario.stopFilm();");
+                  player.Wait(3);
+                  EXPECT_NE(MyShip().IsShieldOn(), wasShielded);
+                  EXPECT_GT(MyShip().GetAI().GetTaskCount(), 0);
               }),
               0);
 }
