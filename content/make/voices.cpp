@@ -90,7 +90,8 @@ constexpr struct {
 
 void MakeVoices(const Path& content, const Path& game) {
     N5cVM machine(N5cVM::Visibility::ThisThread);
-    machine.RunFile((content / "files" / "Missions" / "Dialogs.n5c").string());
+    for (const char* const file : {"Dialogs.n5c", "SmallTalk.n5c"})
+        machine.RunFile((content / "files" / "Missions" / file).string());
     const N5cHandle globals = machine.GetGlobalTable();
     for (std::uint32_t i = 0; i < globals.Count(); ++i)
         if (FindMember(globals.ValueAt(i), "__id"))

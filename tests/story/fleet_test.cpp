@@ -46,6 +46,8 @@ TEST(Story, IsNotWonByWatching) {
         EXPECT_TRUE(reader.IsTrue("scenario.findObject('Fleet captain')"));
         reader.Run("scenario.findObject('Fleet captain').kill();");
         watch(30);
+        reader.Post("Dialog", "PilotIsReady");
+        watch(10);
         EXPECT_TRUE(reader.GetTitle().starts_with("Mission 7")) << reader.GetTitle();
         reader.Begin("OpenWorld", "Free flight");
 

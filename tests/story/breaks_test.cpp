@@ -1,0 +1,44 @@
+#include "people/phone.h"
+#include "tests/story/reader.h"
+
+// Between two missions: the next one comes when the player is ready for it.
+
+TEST(Story, WaitsForWhoeverCatchesHisBreath) {
+    PlayStory([](Player& player, Reader& reader) {
+        reader.Run("scenario.findObject('Intruder').delete();");
+        player.WaitUntil([&] { return reader.game.phone->MayBeAnswered(); }, 60); // the harbour's first job
+        reader.Run("scenario.Mara.hangUp(); scenario.playerShip.godsMode = 1;");
+        reader.StepBy(0.1f);
+        const auto watch = [&](int seconds) {
+            reader.game.framesToSkip = 10 * static_cast<std::uint32_t>(seconds);
+            player.Wait(10 * seconds);
+        };
+        const auto tell = [&](const char* event) {
+            reader.Run("trigger event { 'type' => '" + std::string(event) +
+                       "', 'ship' => scenario.playerShip, 'site' => scenario.findObject('Free Port') };");
+        };
+
+        tell("ShipLanded");
+        reader.Run("nextMission('Missions/Escort.n5c', 2);");
+        watch(60);
+        reader.SaveAndLoad();
+        reader.StepBy(0.1f);
+        watch(120);
+        EXPECT_TRUE(reader.GetTitle().starts_with("Mission 1")) << "he still stands on the deck";
+        tell("ShipTakeOff");
+        watch(15);
+        EXPECT_TRUE(reader.GetTitle().starts_with("Mission 3")) << reader.GetTitle();
+
+        reader.Run("scenario.playerShip.godsMode = 1; nextMission('Missions/Rig.n5c', 2);");
+        player.WaitUntil([&] { return reader.game.phone->MayBeAnswered(); }, 60);
+        EXPECT_TRUE(reader.GetTitle().starts_with("Mission 3")) << reader.GetTitle();
+        player.Press(reader.game.actionBindings->FindFreeDigits()[0]); // he is ready
+        player.WaitUntil([&] { return reader.GetTitle().starts_with("Mission 4"); }, 60);
+
+        reader.Run("nextMission('Missions/Cruiser.n5c', 2);");
+        watch(60);
+        EXPECT_TRUE(reader.GetTitle().starts_with("Mission 4")) << reader.GetTitle();
+        watch(60); // he neither docks nor answers
+        EXPECT_TRUE(reader.GetTitle().starts_with("Mission 7")) << reader.GetTitle();
+    });
+}
