@@ -194,7 +194,7 @@ std::string Number(float number) {
     return text;
 }
 
-constexpr bool IsMovedByAnimations(int bone) { return bone != Mouth && bone != MouthInside && bone != Jaw; }
+constexpr bool IsMovedByAnimations(int bone) { return bone != Mouth && bone != LowerLip && bone != Jaw; }
 
 std::string WriteMovement(const Movement& movement, const Stance& stance) {
     constexpr float closing = 0.06f, opening = 0.14f; // seconds
@@ -229,7 +229,7 @@ std::string WriteMovement(const Movement& movement, const Stance& stance) {
     return text;
 }
 
-// ---- The shapes of a mouth: the width and height of its lips, times the usual ones
+// ---- The shapes of a mouth: how wide and high it is, times the usual
 
 constexpr struct {
     const char* name;
@@ -241,17 +241,17 @@ std::string WriteMouth() {
     std::string text = "{ MLIB library\n 0 face\n " + std::to_string(std::size(Shapes)) + "\n";
     for (const auto& [name, width, height] : Shapes) {
         text += std::string("{ MFRM shape\n ") + name + "\n 2\n";
-        const float down = (height - 1) * Lips.z * 0.4f; // the lower jaw opens it
-        const auto write = [&](Bone bone, float wide, float high) {
-            const N5mVector place = PlaceInParent(bone) - N5mVector{0, 0, down};
+        const float down = (height - 1) * 0.0048f; // metres
+        const auto write = [&](Bone bone, const N5mVector& moved, const N5mVector& scale) {
+            const N5mVector place = PlaceInParent(bone) + moved;
             text += std::string(" ") + Bones[bone].name;
-            for (const float part : {place.x, place.y, place.z, 0.0f, 0.0f, 0.0f, 1.0f, wide, 1.0f, high})
+            for (const float part :
+                 {place.x, place.y, place.z, 0.0f, 0.0f, 0.0f, 1.0f, scale.x, scale.y, scale.z})
                 text += Number(part);
             text += "\n";
         };
-        write(Mouth, width, height);
-        write(MouthInside, (width * Lips.x - LipEdge.x) / (Lips.x - LipEdge.x),
-              (height * Lips.z - LipEdge.z) / (Lips.z - LipEdge.z));
+        write(Mouth, {}, {width, 1, height});
+        write(LowerLip, {0, -0.3f * down, -down}, {std::lerp(1.0f, width, 0.7f), 1, 1});
         text += "}\n";
     }
     return text + "}\n";

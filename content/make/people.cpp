@@ -1,5 +1,6 @@
 #include "content/make/people.h"
 #include "content/make/detail_levels.h"
+#include "content/make/head_mesh.h"
 #include "content/make/model_writer.h"
 #include "content/make/pictures.h"
 #include "content/make/steps.h"
@@ -23,7 +24,6 @@ std::vector<Surface> MakeSurfaces(const Look& look) {
                           .drink = {look.drink, {}},
                           .glass = {{172, 194, 202, 240}, {}}};
     AddBody(look, person);
-    AddHead(look, person);
     auto& [hair, skin, jacket, trousers, boots, white, iris, lips, inside, drink, glass] = person;
     return {hair, skin, jacket, trousers, boots, white,
             iris, lips, inside, drink,    glass}; // the hair comes first
@@ -104,18 +104,39 @@ void AddPiece(const MeshShape& piece, Bone bone, PersonMesh& mesh) {
     add(mesh.levels[0], piece.triangles);
     for (std::size_t i = 0; i < PersonMesh::Levels.cells.size(); ++i) {
         const float pixel = PersonMesh::Levels.cells[i] + LevelSteps::CellAt(PersonMesh::InSphere);
-        const bool isStretched = bone == Mouth || bone == MouthInside; // thin at rest, but seen when it opens
-        add(mesh.levels[i + 1], isStretched ? piece.triangles : Simplified(piece, pixel / 2));
+        add(mesh.levels[i + 1], Simplified(piece, pixel / 2));
     }
     mesh.vertices.insert(mesh.vertices.end(), piece.vertices.begin(), piece.vertices.end());
     mesh.holds.resize(mesh.vertices.size(), {{static_cast<std::uint8_t>(bone)}});
 }
 
-void WriteFace(ModelWriter& file, const std::string& texture) {
+void AddPart(const HeadPart& part, PersonMesh& mesh) {
+    std::vector<int> places(part.shape.vertices.size(), -1); // of those that some level needs
+    const auto place = [&](std::uint16_t vertex) {
+        if (places[vertex] < 0) {
+            places[vertex] = static_cast<int>(mesh.vertices.size());
+            mesh.vertices.push_back(part.shape.vertices[vertex]);
+            mesh.holds.push_back(part.holds[vertex]);
+        }
+        return static_cast<std::uint16_t>(places[vertex]);
+    };
+    for (std::size_t i = part.firstLevel; i < std::min(mesh.levels.size(), part.endLevel); ++i) {
+        constexpr float finest = 0.00015f, far = 0.0012f; // metres
+        const float error =
+            i == 0 ? finest
+                   : (PersonMesh::Levels.cells[i - 1] + LevelSteps::CellAt(PersonMesh::InSphere)) / 2;
+        for (const auto& [a, b, c] :
+             error > far && !part.coarse.empty() ? part.coarse : Simplified(part.shape, error))
+            mesh.levels[i].push_back({place(a), place(b), place(c)});
+    }
+}
+
+void WriteParts(ModelWriter& file, const char* name, const std::string& texture,
+                const std::vector<HeadPart>& parts) {
     PersonMesh mesh;
-    for (const Shape& piece : MakeFace())
-        AddPiece(MakePiece(piece), Head, mesh);
-    WriteMesh(file, "face", texture, mesh);
+    for (const HeadPart& part : parts)
+        AddPart(part, mesh);
+    WriteMesh(file, name, texture, mesh);
 }
 
 // Surfaces from one to another as one mesh.
@@ -144,7 +165,7 @@ void WriteBone(ModelWriter& file, int bone) {
     file.Close();
 }
 
-std::string WritePerson(const Look& look, const std::vector<Surface>& body) {
+std::string WritePerson(const Look& look, const std::vector<Surface>& body, const HeadShape& head) {
     ModelWriter file(ModelWriter::Binary);
     const N5mVector middle{0, 0, 0.9f};
     file.Open("MDLS", look.name, middle, 1.0f, 0);
@@ -152,9 +173,13 @@ std::string WritePerson(const Look& look, const std::vector<Surface>& body) {
     for (int i = 0; i < BoneCount; ++i)
         file.Add(N5mMatrix());
     const std::string texture = std::string(look.name) + ".tga";
-    WriteMesh(file, "hair", texture, body, 0, 1);
+    const std::string headTexture = std::string(look.name) + "Face.tga";
+    // What throws no shadows, and needs none
+    std::vector<HeadPart> parts = MakeHair(head);
+    std::ranges::move(MakeEyesAndTeeth(head), std::back_inserter(parts));
+    WriteParts(file, "hair", headTexture, parts);
     WriteMesh(file, "skin", texture, body, 1, body.size());
-    WriteFace(file, std::string(look.name) + "Face.tga");
+    WriteParts(file, "face", headTexture, MakeHeadSkin(head));
     file.Close();
     // Of talking heads. Its light goes the way from it to the feet.
     N5mMatrix lamp;
@@ -173,9 +198,10 @@ std::string WritePerson(const Look& look, const std::vector<Surface>& body) {
 void MakePeople(const Path& game) {
     for (const Look& look : AllLooks()) {
         const std::vector<Surface> body = MakeSurfaces(look);
+        const HeadShape head(look);
         const std::string name = look.name;
-        WriteBytes(game / "Models" / "People" / (name + ".n5t"), WritePerson(look, body));
+        WriteBytes(game / "Models" / "People" / (name + ".n5t"), WritePerson(look, body, head));
         WriteBytes(game / "Models" / "People" / (name + ".tga"), PaintTints(body));
-        WriteBytes(game / "Models" / "People" / (name + "Face.tga"), PaintFace(look.skin));
+        WriteBytes(game / "Models" / "People" / (name + "Face.tga"), PaintHead(head));
     }
 }

@@ -47,10 +47,6 @@ struct HangingMesh {
 
 // From the neck down, and what is in the hands.
 void AddBody(const Look& look, PersonSurfaces& person);
-// Eyes, mouth, hair and beard. The face itself has a picture of its own.
-void AddHead(const Look& look, PersonSurfaces& person);
-std::vector<Shape> MakeFace();
-std::string PaintFace(const ModelColour& skin);
 
 // ---- Round shapes
 

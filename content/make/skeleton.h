@@ -20,14 +20,14 @@ enum Bone : int {
     EyeL,
     EyeR,
     Lids, // the upper ones, which turn about the middle of both eyes
-    MouthInside,
+    LowerLip, // with the chin
     ThighL,
     ShinL,
     ThighR,
     ShinR,
     BoneCount
 };
-inline constexpr N5mVector Eye{0.031f, 0.0725f, 1.634f}; // the right one
+inline constexpr N5mVector Eye{0.031f, 0.0685f, 1.634f}; // the right one
 inline constexpr struct {
     const char* name;
     int parent;
@@ -45,16 +45,13 @@ inline constexpr struct {
     {"EyeL", Head, {-Eye.x, Eye.y, Eye.z}},
     {"EyeR", Head, Eye},
     {"Lids", Head, {0, Eye.y, Eye.z}},
-    {"MouthInside", Head, {0, 0.094f, 1.558f}},
+    {"LowerLip", Head, {0, 0.094f, 1.558f}},
     {"ThighL", Hips, {-0.09f, 0, 0.86f}},
     {"ShinL", ThighL, {-0.1f, 0.01f, 0.48f}},
     {"ThighR", Hips, {0.09f, 0, 0.86f}},
     {"ShinR", ThighR, {0.1f, 0.01f, 0.48f}},
 };
 static_assert(std::size(Bones) == BoneCount);
-
-inline constexpr N5mVector Lips{0.023f, 0.009f, 0.0045f}; // half of both, closed
-inline constexpr N5mVector LipEdge{0.006f, 0, 0.004f};    // as much of them is left beside an open mouth
 
 inline N5mVector PlaceInParent(int bone) {
     return Bones[bone].parent < 0 ? Bones[bone].place : Bones[bone].place - Bones[Bones[bone].parent].place;
