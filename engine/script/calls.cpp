@@ -124,7 +124,7 @@ void N5cVM::MakeParameter(ScriptWord kind) {
     if (name && name->GetKind() == Kind::String)
         NumberOfName(static_cast<N5cString&>(*name).Text());
     scopes.LearnNames();
-    *top++ = ScriptValue(new N5cFuncParameter(kind, std::move(name), std::move(extra)));
+    PushResult(N5cHandle::New<N5cFuncParameter>(kind, std::move(name), std::move(extra)));
 }
 
 // [parameters..., count]
