@@ -60,7 +60,7 @@ std::string DiscreteAttack::GetDebugText() const {
 
 void DiscreteAttack::Load(const dmShip& record, std::uint32_t index) {
     AIShipTask::Load(record, index);
-    const auto* type = static_cast<const dmShipInfo*>(record.typeRecord);
+    const auto* type = dynamic_cast<const dmShipInfo*>(record.typeRecord);
     if (!wantedStrategy.IsEmpty())
         strategy = wantedStrategy == "TorpedoAttack"       ? AsTorpedoBomber
                    : wantedStrategy == "BattleplaneAttack" ? AsBattleplane
@@ -116,7 +116,7 @@ void DiscreteAttack::SetTarget(LiveObject* newTarget) {
 // The options of his moves follow the kind of the target.
 void DiscreteAttack::ReadTable() {
     const dmShip* record = GetShip().GetShipRecord();
-    const auto* type = record ? static_cast<const dmShipInfo*>(record->typeRecord) : nullptr;
+    const auto* type = record ? dynamic_cast<const dmShipInfo*>(record->typeRecord) : nullptr;
     table = &GetAttackTable(TargetChoice::GetKind(*target), type ? type->AITable.View() : std::string_view());
     maneurs->UseLevel(table, owner->GetLevel());
 }

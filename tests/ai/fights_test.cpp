@@ -37,6 +37,23 @@ struct LonelyRock : TarnLocation, AsteroidSurfaces {
 
 } // namespace
 
+// The world's script may give a ship any name for its model.
+TEST_F(Fights, AreHarmlessWithAGunInsteadOfAShip) {
+    Ship& victim = field->Add("Ship Kestrel", "Victim", Friend, Battlefield::At(0, 0, 900));
+    auto record = std::make_unique<dmShip>();
+    record->Name = "Stilet";
+    record->Hostility = Enemy;
+    record->Model = "Stilet";
+    record->typeRecord = field->world.FindEquipment("Stilet");
+    record->ApplyTypeRecord();
+    Ship& gun = field->Enter(static_cast<dmShip&>(*field->place.AddObject(std::move(record))),
+                             Battlefield::At(0, 0, 0));
+    Order(gun, "'DiscreteAttack', {'Target' => 'Victim'}");
+    Order(victim, "'DiscreteAttack', {'Target' => 'Stilet'}");
+    field->Fight(20);
+    EXPECT_FALSE(victim.IsExploded());
+}
+
 // Luck may help him once.
 TEST_F(Fights, TheBestPilotBeatsABeginner) {
     for (const char* type : {"Ship Kestrel", "Ship Goshawk"}) {
