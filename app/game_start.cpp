@@ -210,11 +210,12 @@ void BeginMission(GameApp& game) {
 void ReadWorld(Start& start) {
     GameApp& game = start.game;
     const std::string& script = game.requests.startScript;
-    start.isSaved = !script.empty() && FileExists(script) && IsCompiledScriptFile(script);
-    if (start.isSaved && !IsSaveSound(script)) {
+    const bool isThere = !script.empty() && FileExists(script);
+    if (isThere && !IsSaveSound(script)) {
         start.failure = Localise("menu_game_damaged");
         return;
     }
+    start.isSaved = isThere && IsCompiledScriptFile(script);
     game.world = std::make_unique<dmWorld>(*game.vm);
     BeginMission(game);
     Complaints complaints;

@@ -5,31 +5,23 @@
 #include "engine/script/exception.h"
 #include "platform/files.h"
 
-std::string MakeStateSum(std::string_view file) {
+static std::string MakeSum(const ScriptCode& state) {
     std::uint64_t sum = 0xCBF29CE484222325; // FNV-1a, a word at a time
-    for (const std::uint32_t word : ReadCompiledScript(file, 0).code)
+    for (const std::uint32_t word : state)
         sum = (sum ^ word) * 0x100000001B3;
     const N5String text = N5String::Format("var StateSum='%016llx';", static_cast<unsigned long long>(sum));
     return CompileScriptBlock(text, "", 0);
 }
 
-static bool HasSum(std::string_view file) {
-    constexpr unsigned sumBlock = 3; // behind the state, the header and the picture
-    try {
-        ReadCompiledScript(file, sumBlock);
-        return true;
-    } catch (const N5cException&) {
-        return false;
-    }
-}
+std::string MakeStateSum(std::string_view file) { return MakeSum(ReadCompiledScript(file, 0).code); }
 
 bool IsSaveSound(const std::string& path) {
     const std::string file = ReadWholeFile(path).value_or("");
-    if (!IsCompiledScript(file))
-        return true;
+    if (!IsCompiledScript(file)) // a damaged game may look like a text, but for its thousands of zeros
+        return !file.empty() && file.find('\0') == file.npos;
     try {
-        const std::string sum = MakeStateSum(file);
-        return !HasSum(file) || file.ends_with(sum);
+        const CompiledScript state = ReadCompiledScript(file, 0);
+        return state.isLast || file.ends_with(MakeSum(state.code));
     } catch (const N5cException&) {
         return false;
     }

@@ -156,7 +156,8 @@ CompiledScript ReadCompiledScript(std::string_view bytes, unsigned block) {
         script.code = TakeNumbers<std::uint32_t>(file);
         if (SkipMagic(file, LinesMagic))
             script.lines = ReadLines(file, script.code.size());
-        if (file.Left() > 0 && !IsCompiledScript(bytes.substr(file.Position())))
+        script.isLast = file.Left() == 0;
+        if (!script.isLast && !IsCompiledScript(bytes.substr(file.Position())))
             ThrowDamaged();
         if (block == 0) {
             CheckCode(script.code);

@@ -29,6 +29,7 @@ struct N5cDebugLines {
 struct CompiledScript {
     ScriptCode code;
     std::unique_ptr<N5cDebugLines> lines; // none when the file was written without them
+    bool isLast = true;                   // no other block follows in the file
 };
 
 // Room that a script reserved with __alloc_blob, to be filled in the finished file.

@@ -2,6 +2,7 @@
 #include "engine/script/vm.h"
 #include "game/input/action_bindings.h"
 #include "game/save_picture.h"
+#include "game/saved_file.h"
 #include "tests/mainmenu/menu_player.h"
 
 #include <chrono>
@@ -28,6 +29,8 @@ protected:
         file.Seek(blobs.PositionAt(0));
         file.Write(words.data(), words.size() * 4);
         file.Close();
+        const std::string bytes = ReadWholeFile(path).value();
+        WriteWholeFile(path, bytes + MakeStateSum(bytes));
         // Later saves are newer, and newer than a script, however fast or slowly this goes.
         static auto time = std::filesystem::file_time_type::clock::now() + std::chrono::hours(1);
         std::filesystem::last_write_time(path, time += std::chrono::seconds(1));

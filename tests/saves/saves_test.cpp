@@ -521,12 +521,14 @@ TEST(Saves, ThatCannotGoOnSayWhy) {
                   player.WaitUntil([&] { return pilot.Game().menu != nullptr; });
 
                   WriteWholeFile(pilot.SaveNamed("Cut"), whole.substr(0, 1000));
+                  WriteWholeFile(pilot.SaveNamed("Short"), whole.substr(0, whole.size() - 1000));
                   std::string elsewhere = whole;
                   elsewhere[whole.find("Latitude") + 26] ^= 1; // degrees
                   WriteWholeFile(pilot.SaveNamed("Elsewhere"), elsewhere);
                   CompileScriptToFile("include_once('Missions/Gone.n5c');", pilot.SaveNamed("Orphan"), 0);
                   CompileScriptToFile("x = 1;", pilot.SaveNamed("Empty"), 0);
                   const std::pair<const char*, const char*> cases[] = {{"Cut", "is damaged"},
+                                                                       {"Short", "is damaged"},
                                                                        {"Elsewhere", "is damaged"},
                                                                        {"Orphan", "Missions/Gone.n5c"},
                                                                        {"Empty", "can't go on"}};
@@ -545,10 +547,6 @@ TEST(Saves, ThatCannotGoOnSayWhy) {
                   EXPECT_NE(boxes.said.find("Missions/Gone.n5c"), std::string::npos) << boxes.said;
                   boxes.said.clear();
                   pilot.Load(pilot.SaveNamed("Whole")); // the way is still open
-                  pilot.WaitForGame();
-                  WriteWholeFile(pilot.SaveNamed("Short"),
-                                 whole.substr(0, whole.size() - 1000)); // of its picture
-                  pilot.Load(pilot.SaveNamed("Short"));
                   pilot.WaitForGame();
               }),
               0);
