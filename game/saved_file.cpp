@@ -3,7 +3,9 @@
 #include "engine/core/text.h"
 #include "engine/script/compiler.h"
 #include "engine/script/exception.h"
+#include "engine/script/instructions.h"
 #include "platform/files.h"
+#include "platform/log.h"
 
 static std::string MakeSum(const ScriptCode& state) {
     std::uint64_t sum = 0xCBF29CE484222325; // FNV-1a, a word at a time
@@ -25,4 +27,54 @@ bool IsSaveSound(const std::string& path) {
     } catch (const N5cException&) {
         return false;
     }
+}
+
+namespace {
+
+// Such a program is through after as many steps as it has words, and takes no more room than they do.
+bool OnlyDeclares(const ScriptCode& code) {
+    const auto count = static_cast<std::uint32_t>(code.size());
+    for (std::uint32_t at = 0; at < count; at += ScriptInstructionSize(code.data(), count, at))
+        switch (static_cast<ScriptWord>(code[at])) {
+        case ScriptWord::PushString:
+        case ScriptWord::PushNumber:
+        case ScriptWord::Negate:
+        case ScriptWord::DeclareVar:
+        case ScriptWord::LoadVarRef:
+        case ScriptWord::Assign:
+        case ScriptWord::End:
+            break;
+        default:
+            return false;
+        }
+    return true;
+}
+
+// Also false for a block that can't be read: the machine tells the player of it.
+bool DoesMore(const std::string& path, unsigned block) {
+    try {
+        return !OnlyDeclares(ReadCompiledScript(ReadWholeFile(path).value_or(""), block).code);
+    } catch (const N5cException&) {
+        return false;
+    }
+}
+
+} // namespace
+
+SavedValues::SavedValues(const std::string& path, unsigned block) {
+    if (DoesMore(path, block)) {
+        Log("%s: block %u does more than to declare values, and was not run", path.c_str(), block);
+        isDamaged = true;
+        return;
+    }
+    try {
+        machine.RunFile(path, block);
+    } catch (const N5cException&) {
+        isDamaged = true;
+    }
+}
+
+N5cHandle SavedValues::Find(const char* name) {
+    const N5cHandle globals = machine.GetGlobalTable();
+    return globals.HasMember(name) ? globals.Member(name) : N5cHandle();
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "engine/script/vm.h"
+
 #include <string>
 #include <string_view>
 
@@ -13,3 +15,19 @@ std::string MakeStateSum(std::string_view file);
 // False when the state can't be read or isn't what was saved. What somebody wrote as text, or compiled by
 // itself, has no sum.
 bool IsSaveSound(const std::string& path);
+
+// What a header or a picture tells. Whoever only looks at a game doesn't trust it yet: the block sees nothing
+// of the running game, and a program that does more than to declare values isn't run at all.
+class SavedValues {
+public:
+    SavedValues(const std::string& path, unsigned block);
+
+    // Not all of it could be read. The player has seen why, or the log tells it.
+    bool IsDamaged() const { return isDamaged; }
+
+    N5cHandle Find(const char* name); // empty when it isn't there
+
+private:
+    N5cVM machine{N5cVM::Visibility::ThisThread};
+    bool isDamaged = false;
+};

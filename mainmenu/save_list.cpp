@@ -4,8 +4,6 @@
 #include "engine/render/device.h"
 #include "engine/script/compiler.h"
 #include "engine/script/exception.h"
-#include "engine/script/values.h"
-#include "engine/script/vm.h"
 #include "game/saved_file.h"
 #include "platform/files.h"
 
@@ -16,63 +14,45 @@ namespace {
 
 constexpr unsigned HeaderBlock = 1;
 
-// What a saved game tells about itself: variables of its header. Each is taken away once it is read, so that
-// the next save doesn't inherit it.
+// What a saved game tells about itself.
 class SaveHeader {
 public:
     explicit SaveHeader(const std::string& path)
-        : globals(N5cVM::Instance()->GetGlobalTable()) {
-        try {
-            N5cVM::Instance()->RunFile(path, HeaderBlock);
-        } catch (const N5cException&) {
-            // The player has seen why. The save is listed by what its header got done.
-            isDamaged = true;
-        }
-    }
+        : values(path, HeaderBlock) {}
 
-    std::optional<std::string> TakeText(const char* name) {
-        const N5cHandle value = Take(name);
+    std::optional<std::string> FindText(const char* name) {
+        const N5cHandle value = values.Find(name);
         N5String text;
         if (!value || value->ToString(text) != ScriptResult::Success)
             return {};
         return std::string(text.View());
     }
-    int TakeNumber(const char* name) { return static_cast<int>(Take(name).GetNumber()); }
-
-    bool isDamaged = false;
+    std::string GetText(const char* name) { return FindText(name).value_or(""); }
+    bool IsSet(const char* name) { return values.Find(name).GetNumber() != 0; }
+    bool IsDamaged() const { return values.IsDamaged(); }
 
 private:
-    N5cHandle Take(const char* name) {
-        if (!globals.HasMember(name))
-            return {};
-        const N5cHandle key = N5cHandle::New<N5cString>(name);
-        N5cHandle value = globals.MemberByKey(key);
-        value = N5cHandle(value->Value(), true);
-        globals->RemoveMember(*key);
-        return value;
-    }
-
-    N5cHandle globals;
+    SavedValues values;
 };
 
 // Nothing for a save that is not to be listed. A damaged one is, by its file's name: else nobody could delete
 // it, and would hear of it whenever he opens the list.
 std::optional<SaveEntry> ReadCompiledSave(const std::string& path, const std::string& fileName) {
     SaveHeader header(path);
-    std::optional<std::string> description = header.TakeText("SaveDescription");
+    std::optional<std::string> description = header.FindText("SaveDescription");
     SaveEntry save;
-    save.damaged = header.isDamaged;
+    save.damaged = header.IsDamaged();
     if (!description && save.damaged)
         description = fileName;
     save.compiled = true;
-    save.system = header.TakeText("SaveSystem").value_or("");
-    save.planet = header.TakeText("SavePlanet").value_or("");
-    save.base = header.TakeText("SaveBase").value_or("");
-    save.userComment = header.TakeText("SaveUserComment").value_or("");
-    save.missionName = header.TakeText("SaveMissionName").value_or("");
-    save.automatic = header.TakeNumber("IsAutoSave") != 0;
-    save.quick = header.TakeNumber("IsQuickSave") != 0;
-    const bool hidden = header.TakeNumber("SaveIgnoreInMenu") != 0;
+    save.system = header.GetText("SaveSystem");
+    save.planet = header.GetText("SavePlanet");
+    save.base = header.GetText("SaveBase");
+    save.userComment = header.GetText("SaveUserComment");
+    save.missionName = header.GetText("SaveMissionName");
+    save.automatic = header.IsSet("IsAutoSave");
+    save.quick = header.IsSet("IsQuickSave");
+    const bool hidden = header.IsSet("SaveIgnoreInMenu");
     if (!description || hidden)
         return {};
     save.description = *description;

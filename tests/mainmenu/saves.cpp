@@ -68,6 +68,18 @@ TEST_F(Saves, TheNewestComesFirstAndSomeAreNotListed) {
     EXPECT_FALSE(game->vm->GetGlobalTable().HasMember("gameRan"));
 }
 
+// Whoever sent him the file.
+TEST_F(Saves, AStrangersHeaderReachesNothing) {
+    game->vm->RunString("function touch() { touched = 1; } storable money = 5;");
+    Write("a", Described("Calls", "touch();"));
+    Write("b", Described("Never ends", "while (1) {}"));
+    Write("c", Described("Declares", "var money='0';var touched='1';"));
+    OpenSaves();
+    EXPECT_EQ(Rows(), (Texts{"Declares", "b.n5c", "a.n5c"}));
+    EXPECT_FALSE(game->vm->GetGlobalTable().HasMember("touched"));
+    EXPECT_EQ(game->vm->Variable("money").GetNumber(), 5);
+}
+
 TEST_F(Saves, ALongNameLeavesRoomForTheTime) {
     Write("a", Described("Slow and expensive, Mission 3, Wed, 30 Dec 2026, 23:48:52"));
     OpenSaves();
