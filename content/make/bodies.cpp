@@ -1,117 +1,396 @@
-#include "content/make/people.h"
+#include "content/make/bodies.h"
 
+#include "content/make/clothes.h"
+#include "content/make/painter.h"
+
+#include <algorithm>
+#include <array>
 #include <cmath>
-
-// Bodies, their clothes and hands. Each piece hangs on one bone.
+#include <map>
 
 using namespace skeleton;
 
 namespace {
 
-struct Finger {
-    N5mVector root, joint, tip;
-    float thick;
+constexpr float Cell = 0.0145f, CollarCell = 0.005f, Finest = 0.0022f; // metres
+constexpr int PictureWidth = 1024, PictureHeight = 512;
+
+// Where the trunk and the limbs lie in the picture. Each is rolled off, and what reaches over its cut goes on
+// behind it.
+enum Part { Trunk, LeftArm, RightArm, LeftLeg, RightLeg, Collar, PartCount };
+struct Area {
+    float left, bottom, width, height;
+};
+constexpr Area Areas[PartCount] = {{0.002f, 0.47f, 0.556f, 0.526f}, {0.562f, 0.47f, 0.216f, 0.526f},
+                                   {0.782f, 0.47f, 0.216f, 0.526f}, {0.002f, 0.004f, 0.3f, 0.46f},
+                                   {0.306f, 0.004f, 0.3f, 0.46f},   {0.612f, 0.345f, 0.386f, 0.118f}},
+               SkinArea{0.64f, 0.03f, 0.18f, 0.26f},
+               GlassAreas[]{{0.86f, 0.03f, 0.12f, 0.12f}, {0.86f, 0.17f, 0.12f, 0.12f}};
+constexpr float Room = 1.15f; // for what goes on
+
+struct Unrolled {
+    float around, up;        // from 0 to 1
+    N5mVector across, along; // their directions in space
 };
 
-// Bent a little, as of somebody who holds nothing, below a palm that looks at the thigh.
-std::vector<Finger> HangFingers(float side) {
-    const auto at = [side](float in, float ahead, float up) {
-        return N5mVector{side * (0.24f - in), 0.054f + ahead, 0.85f + up};
-    };
-    std::vector<Finger> fingers;
-    for (int i = 0; i < 4; ++i) {
-        const float ahead = 0.026f - 0.0175f * static_cast<float>(i), length = i == 3   ? 0.8f
-                                                                               : i == 1 ? 1.1f
-                                                                                        : 1;
-        fingers.push_back({at(0, ahead, -0.06f), at(0.006f, ahead * 1.08f, -0.062f - 0.038f * length),
-                           at(0.024f, ahead * 1.05f, -0.062f - 0.064f * length), 0.0092f});
+Unrolled Unroll(Part part, const N5mVector& at) {
+    constexpr float turn = 2 * 3.14159265f;
+    if (part == Trunk || part == Collar) {
+        const float y = at.y + 0.01f;
+        constexpr float step = 0.001f;
+        const float up = ClothHeight(at), aside = ClothHeight(at + N5mVector{step, 0, 0}) - up;
+        return {0.5f + std::atan2(at.x, y) / turn,
+                part == Trunk ? (up - 0.78f) / 0.7f : (up - 1.385f) / 0.13f, Unit({y, -at.x, 0}),
+                Unit({aside, 0, ClothHeight(at + N5mVector{0, 0, step}) - up})};
     }
-    fingers.push_back(
-        {at(0.004f, 0.024f, -0.012f), at(0.016f, 0.046f, -0.038f), at(0.024f, 0.048f, -0.066f), 0.0105f});
-    return fingers;
+    const bool isArm = part == LeftArm || part == RightArm, isLeft = part == LeftArm || part == LeftLeg;
+    const LimbFrame& frame = isArm ? Figure::Arm : Figure::Leg;
+    const N5mVector q = frame.Measure({isLeft ? -at.x : at.x, at.y, at.z});
+    const float first = isArm ? -0.08f : -0.06f, last = isArm ? 0.525f : Figure::Sole + 0.002f;
+    N5mVector across = Unit(N5mVector{0, q.y, 0} - frame.out * q.z), along = -frame.along;
+    if (isLeft)
+        across.x *= -1, along.x *= -1;
+    return {0.5f + std::atan2(q.z, q.y) / turn, (last - q.x) / (last - first), across, along};
 }
 
-constexpr float GlassWidth = 0.031f; // half of it
-
-// From a glass, z up and the palm at its x, into the right hand of the whole body, whose arm hangs.
-N5mMatrix PlaceInHand() {
-    N5mMatrix place;
-    place.z = {-0.052f, 0.9986f, -0.01f}; // upright as soon as the arm is held as in Holding
-    N5mVector::Normalize(place.x, N5mVector{1, 0, 0} - place.z * place.z.x);
-    place.z.Cross(place.y, place.x);
-    place.t = {0.1945f, 0.054f, 0.812f};
-    return place;
-}
-
-std::vector<Finger> GraspGlass() {
-    const N5mMatrix glass = PlaceInHand();
-    const auto at = [&](float degrees, float up) {
-        constexpr float away = GlassWidth + 0.0075f;
-        const float angle = degrees * 3.14159265f / 180;
-        N5mVector place{away * std::cos(angle), away * std::sin(angle), up};
-        return place.TransformPointSelf(glass);
-    };
-    std::vector<Finger> fingers{{at(-25, 0.02f), at(-70, 0.028f), at(-120, 0.024f), 0.0105f}};
-    for (const float up : {0.026f, 0.0085f, -0.009f, -0.0265f})
-        fingers.push_back({at(30, up), at(80, up), at(140, up), 0.0092f});
-    return fingers;
-}
-
-std::vector<Shape> MakeHand(float side, const std::vector<Finger>& fingers) {
-    std::vector<Shape> hand{Ball({side * 0.24f, 0.054f, 0.82f}, {0.0145f, 0.037f, 0.05f}, 12)};
-    for (const auto& [root, joint, tip, thick] : fingers) {
-        hand.push_back(Limb(root, joint, thick, thick * 0.92f, 8));
-        hand.push_back(Limb(joint, tip, thick * 0.92f, thick * 0.75f, 8));
+class BodyMaker {
+public:
+    BodyMaker(const Look& look, const Outfit& outfit)
+        : look(look)
+        , outfit(outfit)
+        , figure(outfit) {
+        fine = MeshField([this](const N5mVector& at) { return figure.Measure(at); },
+                         {{-0.66f, -0.22f, -0.015f}, {0.66f, 0.26f, 1.5f}}, Cell);
+        for (const MeshVertex& vertex : fine.vertices)
+            arms.push_back(figure.ArmPart(vertex.position));
+        firstOfCollar = fine.vertices.size();
+        AddCollar();
     }
-    return hand;
-}
 
-// Nearly full. Nothing of a body can be seen through: the drink is as wide as its glass.
-void AddGlass(Surface& drink, Surface& glass) {
-    constexpr float w = GlassWidth, middle = 0.001f, bottom = -0.05f, foot = -0.043f, level = 0.045f,
-                    rim = 0.08f;
-    const auto add = [](Surface& surface, const std::vector<Turning>& profile) {
-        surface.pieces.push_back({ForearmR, Turn(profile, 16).Placed(PlaceInHand())});
+    DressedBody Make(std::span<const float> errors) {
+        std::array<MeshTriangles, 2> pieces; // the collar is the second
+        for (const auto& triangle : fine.triangles)
+            pieces[triangle[0] < firstOfCollar ? 0 : 1].push_back(triangle);
+        const auto addLevel = [&](float error) {
+            MeshTriangles& level = made.levels.emplace_back();
+            for (MeshTriangles& piece : pieces) {
+                piece = Simplified({fine.vertices, piece}, error);
+                AddTriangles(piece, level);
+                error /= 3; // it is thin
+            }
+        };
+        addLevel(Finest);
+        for (const float error : errors)
+            addLevel(error * 2 + 0.001f);
+        for (const bool isLeft : {true, false})
+            AddHand(isLeft, errors);
+        if (look.drink.a > 0)
+            AddGlass(errors);
+        PaintPicture();
+        return std::move(made);
+    }
+
+private:
+    void AddCollar() {
+        const MeshShape collar = MeshField([this](const N5mVector& at) { return figure.MeasureCollar(at); },
+                                           {{-0.15f, -0.13f, 1.395f}, {0.15f, 0.13f, 1.515f}}, CollarCell);
+        fine.vertices.insert(fine.vertices.end(), collar.vertices.begin(), collar.vertices.end());
+        for (const auto& [a, b, c] : collar.triangles)
+            fine.triangles.push_back({static_cast<std::uint16_t>(firstOfCollar + a),
+                                      static_cast<std::uint16_t>(firstOfCollar + b),
+                                      static_cast<std::uint16_t>(firstOfCollar + c)});
+        arms.resize(fine.vertices.size(), 0);
+    }
+
+    Part PartOf(const std::array<std::uint16_t, 3>& triangle) const {
+        if (triangle[0] >= firstOfCollar)
+            return Collar;
+        float arm = 0, leg = 0, x = 0;
+        for (const std::uint16_t corner : triangle) {
+            const N5mVector& at = fine.vertices[corner].position;
+            arm += arms[corner] / 3;
+            leg += Figure::LegPart(at) / 3;
+            x += at.x;
+        }
+        return arm > 0.5f ? (x < 0 ? LeftArm : RightArm) : leg > 0.5f ? (x < 0 ? LeftLeg : RightLeg) : Trunk;
+    }
+
+    void AddTriangles(const MeshTriangles& triangles, MeshTriangles& level) {
+        for (const auto& triangle : triangles) {
+            const Part part = PartOf(triangle);
+            std::array<float, 3> around;
+            std::ranges::transform(triangle, around.begin(), [&](std::uint16_t corner) {
+                return Unroll(part, fine.vertices[corner].position).around;
+            });
+            const bool isCut = std::ranges::max(around) - std::ranges::min(around) > 0.5f;
+            auto& corners = level.emplace_back();
+            for (std::size_t i = 0; i < 3; ++i)
+                corners[i] = VertexAt(triangle[i], part, isCut && around[i] < 0.5f);
+        }
+    }
+
+    std::uint16_t VertexAt(std::uint16_t corner, Part part, bool isBehindCut) {
+        const auto [entry, isNew] =
+            known.try_emplace({corner, part, isBehindCut}, static_cast<std::uint16_t>(made.vertices.size()));
+        if (isNew) {
+            const auto& [at, normal, u, v, tangent, binormal] = fine.vertices[corner];
+            const auto [around, up, across, along] = Unroll(part, at);
+            const auto& area = Areas[part];
+            const Joint joint = corner < firstOfCollar ? figure.JointOf(at) : Joint{Chest, Chest};
+            const auto turn = [&](const N5mVector& way) { return Unit(Figure::Fold(way, joint, true)); };
+            made.vertices.push_back({Figure::Fold(at, joint, false), turn(normal),
+                                     area.left + area.width * (around + (isBehindCut ? 1.0f : 0.0f)) / Room,
+                                     area.bottom + area.height * up,
+                                     turn(across - normal * normal.DotWith(across)),
+                                     turn(along - normal * normal.DotWith(along))});
+            made.holds.push_back(
+                {{static_cast<std::uint8_t>(joint.first), static_cast<std::uint8_t>(joint.second)},
+                 {joint.part, 1 - joint.part, 0}});
+        }
+        return entry->second;
+    }
+
+    void AddHand(bool isLeft, std::span<const float> errors) {
+        const MeshShape& hand = HandOf(isLeft, !isLeft && look.drink.a > 0);
+        MeshShape placed = hand;
+        for (MeshVertex& vertex : placed.vertices) {
+            vertex.u = SkinArea.left + SkinArea.width * vertex.u;
+            vertex.v = SkinArea.bottom + SkinArea.height * vertex.v;
+            vertex.tangent = Unit({vertex.normal.y, -vertex.normal.x, 0.001f});
+            vertex.normal.Cross(vertex.binormal, vertex.tangent);
+        }
+        AddStiff(placed, isLeft ? ForearmL : ForearmR, errors);
+    }
+
+    void AddGlass(std::span<const float> errors) {
+        std::vector<MeshShape> shapes = MakeGlass();
+        for (std::size_t i = 0; i < shapes.size(); ++i) {
+            const auto& [left, bottom, width, height] = GlassAreas[i];
+            for (MeshVertex& vertex : shapes[i].vertices) {
+                vertex.u = left + width / 2;
+                vertex.v = bottom + height / 2;
+            }
+            AddStiff(shapes[i], ForearmR, errors);
+        }
+    }
+
+    // What hangs on one bone.
+    void AddStiff(const MeshShape& shape, Bone bone, std::span<const float> errors) {
+        const auto first = made.vertices.size();
+        made.vertices.insert(made.vertices.end(), shape.vertices.begin(), shape.vertices.end());
+        made.holds.resize(made.vertices.size(), {{static_cast<std::uint8_t>(bone)}});
+        MeshTriangles triangles = shape.triangles;
+        for (std::size_t level = 0; level < made.levels.size(); ++level) {
+            if (level > 0)
+                triangles = Simplified({shape.vertices, triangles}, errors[level - 1] * 1.4f);
+            for (const auto& [a, b, c] : triangles)
+                made.levels[level].push_back({static_cast<std::uint16_t>(first + a),
+                                              static_cast<std::uint16_t>(first + b),
+                                              static_cast<std::uint16_t>(first + c)});
+        }
+    }
+
+    // ---- The picture
+
+    struct Texel {
+        N5mVector at, normal;
+        float open = -1; // less than 0: nothing lies here
+        bool isCollar = false;
     };
-    add(drink, {{foot, middle}, {foot, 0.9f * w}, {level, 0.97f * w}, {level, middle}});
-    add(glass, {{bottom, middle}, {bottom, 0.88f * w}, {foot, 0.9f * w}, {foot, middle}});
-    add(glass, {{level, 0.98f * w}, {rim, w}, {rim, 0.93f * w}, {level, 0.9f * w}});
-}
+
+    void PaintPicture() {
+        const auto measure = [this](const N5mVector& at) {
+            return at.z > 1.38f ? std::min(figure.Measure(at), figure.MeasureCollar(at)) : figure.Measure(at);
+        };
+        std::vector<float> open;
+        for (const auto& vertex : fine.vertices) {
+            float sum = 0;
+            for (const float away : {0.015f, 0.04f, 0.09f})
+                sum += std::clamp(measure(vertex.position + vertex.normal * away) / away, 0.0f, 1.0f);
+            open.push_back(sum / 3);
+        }
+        texels.assign(PictureWidth * PictureHeight, {});
+        // Parts go on a little beyond their edges, under what is their own.
+        for (const bool isOwn : {false, true})
+            for (const auto& triangle : fine.triangles) {
+                const Part own = PartOf(triangle);
+                const auto& [at, normal, u, v, tangent, binormal] = fine.vertices[triangle[0]];
+                // A collar's inside looks as its outside does, and is darker.
+                if (triangle[0] >= firstOfCollar &&
+                    (normal.x * at.x + normal.y * (at.y + 0.016f) < 0 || normal.z < -0.5f))
+                    continue;
+                if (isOwn) {
+                    FillTriangle(triangle, own, open);
+                    continue;
+                }
+                if (own == Collar)
+                    continue;
+                const float arm = arms[triangle[0]], leg = Figure::LegPart(at);
+                if (own != Trunk && std::max(arm, leg) < 0.98f)
+                    FillTriangle(triangle, Trunk, open);
+                if (own == Trunk && arm > 0.02f)
+                    FillTriangle(triangle, at.x < 0 ? LeftArm : RightArm, open);
+                if (own == Trunk && leg > 0.02f)
+                    FillTriangle(triangle, at.x < 0 ? LeftLeg : RightLeg, open);
+            }
+        const auto colourOf = [](const ModelColour& colour) {
+            const auto part = [](std::uint8_t value) { return static_cast<float>(value) / 255; };
+            return Colour{part(colour.r), part(colour.g), part(colour.b), part(colour.a)};
+        };
+        const Colour skin = colourOf(look.skin);
+        const Tailor tailor(figure, outfit, skin);
+        std::vector<Colour> colours(texels.size(), outfit.top);
+        std::vector<float> heights(texels.size(), 0);
+        for (std::size_t i = 0; i < texels.size(); ++i)
+            if (texels[i].open >= 0) {
+                const Cloth cloth =
+                    tailor.Paint(texels[i].at, texels[i].normal, texels[i].open, texels[i].isCollar);
+                colours[i] = cloth.colour;
+                heights[i] = cloth.height;
+            }
+        LightHeights(heights, colours);
+        GrowOver(colours);
+        PaintHands(colours, skin);
+        FillArea(GlassAreas[0], colourOf(look.drink), colours);
+        FillArea(GlassAreas[1], {0.67f, 0.76f, 0.79f, 0.94f}, colours);
+        made.picture = TxbFile(TgaFile(PictureWidth, PictureHeight, colours));
+    }
+
+    void FillTriangle(const std::array<std::uint16_t, 3>& triangle, Part part,
+                      const std::vector<float>& open) {
+        const auto& area = Areas[part];
+        std::array<N5mVector, 3> places;
+        for (std::size_t i = 0; i < 3; ++i) {
+            const Unrolled unrolled = Unroll(part, fine.vertices[triangle[i]].position);
+            places[i] = {unrolled.around, unrolled.up, 0};
+        }
+        const auto [first, last] = std::ranges::minmax(places, {}, &N5mVector::x);
+        if (last.x - first.x > 0.5f)
+            for (N5mVector& place : places)
+                place.x += place.x < 0.5f ? 1 : 0;
+        for (const float again : {0.0f, 1.0f, -1.0f}) {
+            std::array<N5mVector, 3> p;
+            for (std::size_t i = 0; i < 3; ++i)
+                p[i] = {(area.left + area.width * (places[i].x + again) / Room) * PictureWidth,
+                        (area.bottom + area.height * places[i].y) * PictureHeight, 0};
+            const float left = area.left * PictureWidth - 1,
+                        right = (area.left + area.width) * PictureWidth + 1;
+            const auto [lowX, highX] = std::minmax({p[0].x, p[1].x, p[2].x});
+            const auto [lowY, highY] = std::minmax({p[0].y, p[1].y, p[2].y});
+            if (highX < left || lowX > right)
+                continue;
+            const float whole = (p[1].x - p[0].x) * (p[2].y - p[0].y) - (p[2].x - p[0].x) * (p[1].y - p[0].y);
+            if (std::abs(whole) < 1e-6f)
+                continue;
+            const int fromX = std::max(static_cast<int>(std::max(lowX, left)), 0),
+                      toX = std::min(static_cast<int>(std::min(highX, right)) + 1, PictureWidth - 1),
+                      fromY = std::max(static_cast<int>(lowY), 0),
+                      toY = std::min(static_cast<int>(highY) + 1, PictureHeight - 1);
+            for (int y = fromY; y <= toY; ++y)
+                for (int x = fromX; x <= toX; ++x) {
+                    const float px = static_cast<float>(x) + 0.5f, py = static_cast<float>(y) + 0.5f;
+                    const float b = ((px - p[0].x) * (p[2].y - p[0].y) - (p[2].x - p[0].x) * (py - p[0].y)) /
+                                    whole,
+                                c = ((p[1].x - p[0].x) * (py - p[0].y) - (px - p[0].x) * (p[1].y - p[0].y)) /
+                                    whole,
+                                a = 1 - b - c;
+                    constexpr float edge = -0.02f;
+                    if (a < edge || b < edge || c < edge)
+                        continue;
+                    const auto mix = [&](auto&& of) {
+                        return of(triangle[0]) * a + of(triangle[1]) * b + of(triangle[2]) * c;
+                    };
+                    texels[static_cast<std::size_t>(y * PictureWidth + x)] = {
+                        mix([&](std::uint16_t i) { return fine.vertices[i].position; }),
+                        mix([&](std::uint16_t i) { return fine.vertices[i].normal; }),
+                        std::max(mix([&](std::uint16_t i) { return open[i]; }), 0.0f),
+                        triangle[0] >= firstOfCollar};
+                }
+        }
+    }
+
+    // Light from above falls on folds and seams. It is painted: bumps would cost a room more than all else of
+    // him.
+    void LightHeights(const std::vector<float>& heights, std::vector<Colour>& colours) const {
+        const auto slope = [&](std::size_t before, std::size_t after) {
+            if (texels[before].open < 0 || texels[after].open < 0)
+                return 0.0f;
+            const float way = (texels[after].at - texels[before].at).Length();
+            return way > 0.0005f && way < 0.02f
+                       ? std::clamp((heights[after] - heights[before]) / way, -0.8f, 0.8f)
+                       : 0.0f;
+        };
+        for (std::size_t i = PictureWidth; i + PictureWidth < texels.size(); ++i) {
+            const float light =
+                1 - 0.75f * slope(i - PictureWidth, i + PictureWidth) - 0.25f * slope(i - 1, i + 1);
+            const float gloss = colours[i].a;
+            colours[i] = colours[i] * light;
+            colours[i].a = gloss;
+        }
+    }
+
+    // Smaller pictures mix what lies side by side.
+    void GrowOver(std::vector<Colour>& colours) {
+        for (int round = 0; round < 6; ++round) {
+            std::vector<std::pair<std::size_t, std::size_t>> grown;
+            for (std::size_t i = PictureWidth; i + PictureWidth < texels.size(); ++i)
+                if (texels[i].open < 0)
+                    for (const std::size_t beside : {i - 1, i + 1, i - PictureWidth, i + PictureWidth})
+                        if (texels[beside].open >= 0) {
+                            grown.emplace_back(i, beside);
+                            break;
+                        }
+            for (const auto& [to, from] : grown) {
+                colours[to] = colours[from];
+                texels[to].open = 0;
+            }
+        }
+    }
+
+    static void FillArea(const Area& area, const Colour& colour, std::vector<Colour>& colours) {
+        const auto pixel = [](float part, int size) {
+            return static_cast<int>(part * static_cast<float>(size));
+        };
+        for (int y = pixel(area.bottom, PictureHeight); y < pixel(area.bottom + area.height, PictureHeight);
+             ++y)
+            for (int x = pixel(area.left, PictureWidth); x < pixel(area.left + area.width, PictureWidth); ++x)
+                colours[static_cast<std::size_t>(y * PictureWidth + x)] = colour;
+    }
+
+    static void PaintHands(std::vector<Colour>& colours, const Colour& skin) {
+        for (int y = 0; y < PictureHeight; ++y)
+            for (int x = 0; x < PictureWidth; ++x) {
+                const float u = ((static_cast<float>(x) + 0.5f) / PictureWidth - SkinArea.left) /
+                                SkinArea.width,
+                            v = ((static_cast<float>(y) + 0.5f) / PictureHeight - SkinArea.bottom) /
+                                SkinArea.height;
+                if (u < -0.1f || u > 1.1f || v < -0.1f || v > 1.1f)
+                    continue;
+                const float light = 0.5f + 0.5f * std::clamp(u, 0.0f, 1.0f), red = std::min(v / 0.75f, 1.0f),
+                            nail = Ramp(0.8f, 0.95f, v);
+                Colour colour = skin * light;
+                colour.g *= 1 - 0.14f * red;
+                colour.b *= 1 - 0.16f * red;
+                colour =
+                    Mix(colour, {std::min(skin.r * 1.12f, 1.0f), skin.g * 1.02f, skin.b * 1.04f, 1}, nail);
+                colour.a = 0.12f + 0.3f * nail;
+                colours[static_cast<std::size_t>(y * PictureWidth + x)] = colour;
+            }
+    }
+
+    const Look& look;
+    const Outfit& outfit;
+    const Figure figure;
+    MeshShape fine;          // with spread arms and legs
+    std::vector<float> arms; // how much its vertices belong to one
+    std::size_t firstOfCollar;
+    std::map<std::tuple<std::uint16_t, Part, bool>, std::uint16_t> known;
+    std::vector<Texel> texels;
+    DressedBody made;
+};
 
 } // namespace
 
-void AddBody(const Look& look, PersonSurfaces& person) {
-    auto& [hair, skin, jacket, trousers, boots, white, iris, lips, inside, drink, glass] = person;
-    const float w = look.width;
-
-    // Halves of widths from the hips to the neck, and how far the body goes forward and back there.
-    jacket.pieces.push_back({Chest, Body({{0.9f, 0.165f * w, 0.105f * w, 0.11f * w},
-                                          {1.05f, 0.15f * w, 0.1f * w, 0.09f * w},
-                                          {1.25f, 0.185f * w, 0.125f * w, 0.105f * w},
-                                          {1.39f, 0.206f * w, 0.1f * w, 0.1f * w},
-                                          {1.435f, 0.188f * w, 0.085f * w, 0.09f * w},
-                                          {1.466f, 0.12f * w, 0.066f, 0.078f},
-                                          {1.49f, 0.062f, 0.055f, 0.065f}},
-                                         1, 18, 3)});
-    trousers.pieces.push_back({Hips, Ball({0, 0, 0.89f}, {0.158f * w, 0.1f * w, 0.1f})});
-    for (const float side : {-1.0f, 1.0f}) {
-        const Bone arm = side < 0 ? ArmL : ArmR, forearm = side < 0 ? ForearmL : ForearmR,
-                   thigh = side < 0 ? ThighL : ThighR, shin = side < 0 ? ShinL : ShinR;
-        const N5mVector shoulder = Bones[arm].place, elbow = Bones[forearm].place,
-                        wrist{side * 0.24f, 0.05f, 0.88f};
-        jacket.pieces.push_back({arm, Limb(shoulder, elbow, 0.06f * w, 0.045f * w)});
-        jacket.pieces.push_back({forearm, Limb(elbow, wrist, 0.046f * w, 0.035f)});
-        const N5mVector hip = Bones[thigh].place, knee = Bones[shin].place;
-        trousers.pieces.push_back({thigh, Limb(hip, knee, 0.085f * w, 0.058f)});
-        trousers.pieces.push_back({shin, Limb(knee, {side * 0.1f, 0, 0.14f}, 0.06f, 0.048f)});
-        boots.pieces.push_back({shin, Ball({side * 0.1f, 0.045f, 0.05f}, {0.052f, 0.135f, 0.05f})});
-        boots.pieces.push_back(
-            {shin, Limb({side * 0.1f, 0, 0.25f}, {side * 0.1f, 0, 0.07f}, 0.058f, 0.052f)});
-
-        const bool holdsGlass = side > 0 && look.drink.a > 0;
-        for (Shape& part : MakeHand(side, holdsGlass ? GraspGlass() : HangFingers(side)))
-            skin.pieces.push_back({forearm, std::move(part)});
-    }
-    if (look.drink.a > 0)
-        AddGlass(drink, glass);
+DressedBody DressBody(const Look& look, std::span<const float> errors) {
+    return BodyMaker(look, OutfitOf(look.name)).Make(errors);
 }

@@ -1,4 +1,5 @@
 #include "content/make/people.h"
+#include "content/make/bodies.h"
 #include "content/make/detail_levels.h"
 #include "content/make/head_mesh.h"
 #include "content/make/model_writer.h"
@@ -6,44 +7,12 @@
 #include "content/make/steps.h"
 
 #include <algorithm>
+#include <functional>
+#include <future>
 
 using namespace skeleton;
 
 namespace {
-
-std::vector<Surface> MakeSurfaces(const Look& look) {
-    PersonSurfaces person{.hair = {look.hair, {}},
-                          .skin = {look.skin, {}},
-                          .jacket = {look.jacket, {}},
-                          .trousers = {look.trousers, {}},
-                          .boots = {{30, 28, 30, 130}, {}},
-                          .white = {{236, 234, 228, 200}, {}},
-                          .iris = {look.iris, {}},
-                          .lips = {look.lips, {}},
-                          .inside = {{14, 5, 6, 0}, {}},
-                          .drink = {look.drink, {}},
-                          .glass = {{172, 194, 202, 240}, {}}};
-    AddBody(look, person);
-    auto& [hair, skin, jacket, trousers, boots, white, iris, lips, inside, drink, glass] = person;
-    return {hair, skin, jacket, trousers, boots, white,
-            iris, lips, inside, drink,    glass}; // the hair comes first
-}
-
-// ---- The model file
-
-// All colours of a body side by side, the first on the left.
-constexpr int TintCount = 16, TintWidth = 16; // there is room for some more
-
-std::string PaintTints(const std::vector<Surface>& body) {
-    std::vector<Colour> pixels;
-    for (int i = 0; i < TintWidth * TintCount * TintWidth; ++i) {
-        const auto tint = static_cast<std::size_t>(i / TintWidth % TintCount);
-        const ModelColour c = tint < body.size() ? body[tint].colour : ModelColour{};
-        const auto part = [](std::uint8_t value) { return static_cast<float>(value) / 255; };
-        pixels.push_back({part(c.r), part(c.g), part(c.b), part(c.a)});
-    }
-    return TgaFile(TintWidth * TintCount, TintWidth, pixels);
-}
 
 struct PersonMesh : LevelledMesh {
     PersonMesh()
@@ -52,10 +21,23 @@ struct PersonMesh : LevelledMesh {
 
     std::vector<Hold> holds; // of the vertices
 
+    // How far a level after the first may be from the right surface.
+    static float ErrorOf(std::size_t level) {
+        return (Levels.cells[level - 1] + LevelSteps::CellAt(InSphere)) / 2;
+    }
+
     // The game measures from the sphere round all of him: he is so many metres farther away.
     static constexpr float InSphere = 0.7f;
     static inline const LevelSteps Levels{0.5f, 8};
 };
+
+// Of the vertex that hangs on most.
+int CountBones(const PersonMesh& mesh) {
+    int most = 1;
+    for (const auto& [bones, weights] : mesh.holds)
+        most = std::max(most, weights.z > 0 ? 3 : weights.y > 0 ? 2 : 1);
+    return most;
+}
 
 // With tangents, which the shadows of faces need.
 void WriteMesh(ModelWriter& file, const char* name, const std::string& texture, const PersonMesh& mesh) {
@@ -66,9 +48,8 @@ void WriteMesh(ModelWriter& file, const char* name, const std::string& texture, 
         {"FLOAT3", "POSITION", 12},   {"FLOAT3", "NORMAL", 12},   {"FLOAT2", "TEXCOORD", 8},
         {"FLOAT3", "TANGENT", 12},    {"FLOAT3", "BINORMAL", 12}, {"FLOAT3", "BLENDWEIGHT", 12},
         {"UBYTE4", "BLENDINDICES", 4}};
-    const bool isBent = std::ranges::any_of(mesh.holds, [](const Hold& hold) { return hold.weights.x < 1; });
-    file.Open(ChunkOf(mesh), name, N5mVector{0, 0, 0.9f}, 1.0f, isBent ? "SKINDF_S3" : "SKINDF_S1", flags,
-              plain, plain);
+    const std::string material = "SKINDF_S" + std::to_string(CountBones(mesh));
+    file.Open(ChunkOf(mesh), name, N5mVector{0, 0, 0.9f}, 1.0f, material.c_str(), flags, plain, plain);
     file.Add(1, texture, static_cast<int>(std::size(elements)));
     std::int16_t offset = 0;
     for (const auto& [type, usage, size] : elements) {
@@ -86,30 +67,6 @@ void WriteMesh(ModelWriter& file, const char* name, const std::string& texture, 
     file.Close();
 }
 
-MeshShape MakePiece(const Shape& shape) {
-    MeshShape mesh = MakeMesh(shape.Placed(N5mMatrix().Scaling(Enlarged, Enlarged, Enlarged)), 80);
-    for (MeshVertex& vertex : mesh.vertices)
-        vertex.position *= 1 / Enlarged;
-    return mesh;
-}
-
-// Pieces stay apart: each hangs on a bone.
-void AddPiece(const MeshShape& piece, Bone bone, PersonMesh& mesh) {
-    const std::size_t first = mesh.vertices.size();
-    const auto add = [&](MeshTriangles& level, const MeshTriangles& triangles) {
-        for (const auto& [a, b, c] : triangles)
-            level.push_back({static_cast<std::uint16_t>(first + a), static_cast<std::uint16_t>(first + b),
-                             static_cast<std::uint16_t>(first + c)});
-    };
-    add(mesh.levels[0], piece.triangles);
-    for (std::size_t i = 0; i < PersonMesh::Levels.cells.size(); ++i) {
-        const float pixel = PersonMesh::Levels.cells[i] + LevelSteps::CellAt(PersonMesh::InSphere);
-        add(mesh.levels[i + 1], Simplified(piece, pixel / 2));
-    }
-    mesh.vertices.insert(mesh.vertices.end(), piece.vertices.begin(), piece.vertices.end());
-    mesh.holds.resize(mesh.vertices.size(), {{static_cast<std::uint8_t>(bone)}});
-}
-
 void AddPart(const HeadPart& part, PersonMesh& mesh) {
     std::vector<int> places(part.shape.vertices.size(), -1); // of those that some level needs
     const auto place = [&](std::uint16_t vertex) {
@@ -122,9 +79,7 @@ void AddPart(const HeadPart& part, PersonMesh& mesh) {
     };
     for (std::size_t i = part.firstLevel; i < std::min(mesh.levels.size(), part.endLevel); ++i) {
         constexpr float finest = 0.00015f, far = 0.0012f; // metres
-        const float error =
-            i == 0 ? finest
-                   : (PersonMesh::Levels.cells[i - 1] + LevelSteps::CellAt(PersonMesh::InSphere)) / 2;
+        const float error = i == 0 ? finest : PersonMesh::ErrorOf(i);
         for (const auto& [a, b, c] :
              error > far && !part.coarse.empty() ? part.coarse : Simplified(part.shape, error))
             mesh.levels[i].push_back({place(a), place(b), place(c)});
@@ -139,20 +94,12 @@ void WriteParts(ModelWriter& file, const char* name, const std::string& texture,
     WriteMesh(file, name, texture, mesh);
 }
 
-// Surfaces from one to another as one mesh.
-void WriteMesh(ModelWriter& file, const char* name, const std::string& texture,
-               const std::vector<Surface>& body, std::size_t first, std::size_t end) {
+void WriteClothes(ModelWriter& file, const std::string& texture, DressedBody body) {
     PersonMesh mesh;
-    for (std::size_t tint = first; tint < end; ++tint)
-        for (const auto& [bone, shape] : body[tint].pieces) {
-            MeshShape piece = MakePiece(shape);
-            for (MeshVertex& vertex : piece.vertices) {
-                vertex.u = (static_cast<float>(tint) + 0.5f) / TintCount;
-                vertex.v = 0.5f;
-            }
-            AddPiece(piece, bone, mesh);
-        }
-    WriteMesh(file, name, texture, mesh);
+    mesh.vertices = std::move(body.vertices);
+    mesh.holds = std::move(body.holds);
+    mesh.levels = std::move(body.levels);
+    WriteMesh(file, "clothes", texture, mesh);
 }
 
 void WriteBone(ModelWriter& file, int bone) {
@@ -165,20 +112,19 @@ void WriteBone(ModelWriter& file, int bone) {
     file.Close();
 }
 
-std::string WritePerson(const Look& look, const std::vector<Surface>& body, const HeadShape& head) {
+std::string WritePerson(const Look& look, DressedBody body, const HeadShape& head) {
     ModelWriter file(ModelWriter::Binary);
     const N5mVector middle{0, 0, 0.9f};
     file.Open("MDLS", look.name, middle, 1.0f, 0);
     file.Open("GANI", "body", middle, 1.0f, N5mMatrix(), +BoneCount);
     for (int i = 0; i < BoneCount; ++i)
         file.Add(N5mMatrix());
-    const std::string texture = std::string(look.name) + ".tga";
     const std::string headTexture = std::string(look.name) + "Face.tga";
     // What throws no shadows, and needs none
     std::vector<HeadPart> parts = MakeHair(head);
     std::ranges::move(MakeEyesAndTeeth(head), std::back_inserter(parts));
     WriteParts(file, "hair", headTexture, parts);
-    WriteMesh(file, "skin", texture, body, 1, body.size());
+    WriteClothes(file, std::string(look.name) + "Clothes.txb", std::move(body));
     WriteParts(file, "face", headTexture, MakeHeadSkin(head));
     file.Close();
     // Of talking heads. Its light goes the way from it to the feet.
@@ -195,13 +141,23 @@ std::string WritePerson(const Look& look, const std::vector<Surface>& body, cons
 
 } // namespace
 
+static void MakePerson(const Path& folder, const Look& look) {
+    std::vector<float> errors;
+    for (std::size_t level = 1; level <= PersonMesh::Levels.cells.size(); ++level)
+        errors.push_back(PersonMesh::ErrorOf(level));
+    DressedBody body = DressBody(look, errors);
+    const HeadShape head(look);
+    const std::string name = look.name;
+    WriteBytes(folder / (name + "Clothes.txb"), body.picture);
+    WriteBytes(folder / (name + "Face.tga"), PaintHead(head));
+    WriteBytes(folder / (name + ".n5t"), WritePerson(look, std::move(body), head));
+}
+
 void MakePeople(const Path& game) {
-    for (const Look& look : AllLooks()) {
-        const std::vector<Surface> body = MakeSurfaces(look);
-        const HeadShape head(look);
-        const std::string name = look.name;
-        WriteBytes(game / "Models" / "People" / (name + ".n5t"), WritePerson(look, body, head));
-        WriteBytes(game / "Models" / "People" / (name + ".tga"), PaintTints(body));
-        WriteBytes(game / "Models" / "People" / (name + "Face.tga"), PaintHead(head));
-    }
+    std::vector<std::future<void>> people;
+    for (const Look& look : AllLooks())
+        people.push_back(
+            std::async(std::launch::async, MakePerson, game / "Models" / "People", std::cref(look)));
+    for (std::future<void>& person : people)
+        person.get();
 }
