@@ -22,10 +22,11 @@ std::string DescribeTarget() {
     if (!target)
         return Localise("hud_computer_no_target");
     const dmEquipmentInfo* const type = target->typeRecord;
-    std::string text(target->Brand.IsEmpty() ? target->Name : target->Brand);
+    const N5String& name = target->Brand.IsEmpty() ? target->Name : target->Brand;
+    std::string text(name);
     for (const N5String& part :
          {type ? type->ShortName : N5String(), type ? type->Description : N5String(), target->Text})
-        if (!part.IsEmpty())
+        if (!part.IsEmpty() && part != name)
             text += "\n" + std::string(part);
     return text;
 }
