@@ -39,12 +39,22 @@ Racing::Racing(Mission& mission, Bet bet, float left)
     , bet(std::move(bet))
     , left(left) {}
 
+static std::string_view ChooseRacer() {
+    return Racing::Racers[static_cast<std::size_t>(RandomNumber()) * Racing::Racers.size() /
+                          (Random::Max + 1)];
+}
+
 void Racing::Update(float time) {
+    constexpr float half = Duration / 2;
+    const bool isSecondHalf = left <= half;
     left -= time;
-    if (left > 0)
-        return;
-    Finish();
-    Settle(Racers[static_cast<std::size_t>(RandomNumber()) * Racers.size() / (Random::Max + 1)]);
+    if (left <= 0) {
+        Finish();
+        Settle(ChooseRacer());
+    } else if (left <= half && !isSecondHalf && mission.game.scenario) {
+        mission.game.scenario->pager.Add(
+            FillIn(Localise("pager_bet_leads"), InPlainLetters(std::string(ChooseRacer()))));
+    }
 }
 
 void Racing::Settle(std::string_view winner) {
