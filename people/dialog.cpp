@@ -94,7 +94,8 @@ std::vector<Dialog::Answer> Dialog::ListAnswers(const N5cHandle& node) {
 std::vector<Dialog::Answer> Dialog::FindVisibleAnswers() const {
     std::vector<Answer> found = FindAnswers();
     std::erase_if(found, [&](const Answer& answer) {
-        return ReadFlag(FindNode(answer.node), "hidden") || !LeadsToNews(answer.node);
+        return ReadFlag(FindNode(answer.node), "hidden") || IsOldNews(answer.node) ||
+               !LeadsToNews(answer.node);
     });
     return found;
 }

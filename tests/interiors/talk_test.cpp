@@ -85,7 +85,7 @@ TEST_F(Calls, AnAnswerLeadsThroughTheDialogToTheMission) {
 }
 
 TEST_F(Calls, OfferAQuestionUntilEverythingToItIsSaid) {
-    Run(R"(all = { { 'name' => 'why' }, { 'name' => 'tell' }, { 'name' => 'bye' } };
+    Run(R"(all = { { 'name' => 'why' }, { 'name' => 'tell' }, { 'name' => 'hat' }, { 'name' => 'bye' } };
         scenario.Mara.dialog = {
             '__default' => { 'text' => 'Hello.', 'answers' => all },
             'why' => { 'character' => 'Player', 'text' => 'Why?', 'answers' => { { 'name' => 'so' } } },
@@ -95,10 +95,13 @@ TEST_F(Calls, OfferAQuestionUntilEverythingToItIsSaid) {
                                                              { 'name' => 'two', 'probability' => 0.5 } } },
             'one' => { 'once' => 1, 'text' => 'One.', 'answers' => all },
             'two' => { 'once' => 1, 'text' => 'Two.', 'answers' => all },
+            'hat' => { 'character' => 'Player', 'once' => 1, 'text' => 'Nice hat.',
+                       'answers' => { { 'name' => 'thanks' } } },
+            'thanks' => { 'text' => 'Yes.', 'answers' => all },
             'bye' => { 'character' => 'Player', 'text' => 'Bye.' } };)");
-    TalkTo("Mara", 3);
+    TalkTo("Mara", 4);
     std::set<std::string> heard;
-    for (const std::size_t left : {3u, 2u}) {
+    for (const std::size_t left : {4u, 3u}) {
         const std::vector<N5String> answers = Phone().GetAnswers();
         const auto question = std::ranges::find(answers, N5String("Tell me."));
         ASSERT_NE(question, answers.end());
@@ -109,6 +112,10 @@ TEST_F(Calls, OfferAQuestionUntilEverythingToItIsSaid) {
         EXPECT_EQ(Phone().GetAnswers()[0], "Why?") << "nobody has asked it yet";
     }
     EXPECT_EQ(heard, (std::set<std::string>{"One.", "Two."}));
+    Phone().SelectAnswer(1);
+    Pass(1);
+    EXPECT_EQ(LastLine(), "Yes.");
+    EXPECT_EQ(Phone().GetAnswers().size(), 2u) << "he has praised it already";
 }
 
 // What the player has agreed to holds, also when he doesn't wait for the other one's last words.
