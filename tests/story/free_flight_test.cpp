@@ -133,7 +133,7 @@ TEST(Story, PaysForOreFromTheRig) {
         player.WaitUntil([&] { return reader.IsTrue("scenario.playerShip.cargo.count > 0"); }, 60);
         land();
         land();
-        EXPECT_TRUE(reader.IsTrue("scenario.Player.cash == cashBefore + 400"));
+        EXPECT_TRUE(reader.IsTrue("scenario.Player.cash == cashBefore + 1200"));
         EXPECT_TRUE(reader.IsTrue("scenario.playerShip.cargo.count == 0"));
     });
 }
