@@ -249,7 +249,7 @@ void GameApp::TellOfSave(const SaveNews& news) {
     if (menu)
         menu->ForEachPage([&](MenuPage& page) { page.OnGameSaved(news.saved, Localise(news.text)); });
     else if (scenario)
-        scenario->pager.Add(Localise(news.text));
+        scenario->pager.Add(Localise(news.text), news.saved ? Pager::Remark : Pager::News);
 }
 
 // It has a frame's time to be drawn, or the game would halt.

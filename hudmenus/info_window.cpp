@@ -129,7 +129,8 @@ void InfoWindow::WriteTasksOnPager() const {
     for (const MissionTask& goal : mission ? mission->goals : std::vector<MissionTask>())
         if (goal.visible && goal.state == MissionTask::Active)
             game.scenario->pager.Add(
-                game.actionBindings->NameInputs(FillIn(Localise("pager_mission_task"), goal.text.View())));
+                game.actionBindings->NameInputs(FillIn(Localise("pager_mission_task"), goal.text.View())),
+                Pager::Speech);
 }
 
 void InfoWindow::ShowPilot() {

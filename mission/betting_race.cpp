@@ -69,7 +69,7 @@ void Racing::Settle(std::string_view winner) {
     const std::string news =
         FillIn(Localise(hasWon ? "pager_bet_won" : "pager_bet_lost"), InPlainLetters(std::string(winner)));
     if (mission.game.scenario)
-        mission.game.scenario->pager.Add(hasWon ? FillIn(news, std::to_string(payout)) : news);
+        mission.game.scenario->pager.Add(hasWon ? FillIn(news, std::to_string(payout)) : news, Pager::Speech);
 }
 
 void Racing::Store(Storage& storage) const {

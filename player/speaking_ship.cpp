@@ -40,6 +40,11 @@ void SpeakingShip::ShowOnPager(const char* textId) const {
         app.scenario->pager.Add(WithInputs(app, textId));
 }
 
+void SpeakingShip::Answer(const char* textId) const {
+    if (app.scenario)
+        app.scenario->pager.AddAtOnce(WithInputs(app, textId));
+}
+
 void SpeakingShip::ShowDanger(const char* textId) const {
     if (app.scenario)
         app.scenario->pager.Warn(WithInputs(app, textId));
@@ -47,8 +52,8 @@ void SpeakingShip::ShowDanger(const char* textId) const {
 
 // Once for each break: what he does without from now on.
 void SpeakingShip::TellOfBreak(Message message, const char* textId) const {
-    if (CanSay(message) && app.scenario)
-        app.scenario->pager.AddAtOnce(WithInputs(app, textId));
+    if (CanSay(message))
+        ShowOnPager(textId);
     Say(message);
 }
 
@@ -56,7 +61,7 @@ void SpeakingShip::OnWeaponDamaged(const Weapon& weapon) {
     const dmWeaponInfo* const type = weapon.GetInfo();
     const char* const text = weapon.kind == Weapon::Secondary ? "pager_broken_launcher" : "pager_broken_gun";
     if (type && app.scenario)
-        app.scenario->pager.AddAtOnce(FillIn(Localise(text), type->ShortName.CharPtr()));
+        app.scenario->pager.Add(FillIn(Localise(text), type->ShortName.CharPtr()));
 }
 
 // In an arcade flight they aren't missed.

@@ -17,7 +17,8 @@ public:
     void Say(Message message) const;
     bool CanSay(Message message) const; // it hasn't said so just now
     void ShowOnPager(const char* textId) const;
-    void ShowDanger(const char* textId) const;                      // at once, near the middle
+    void Answer(const char* textId) const;     // a key, which is done before anything else is read
+    void ShowDanger(const char* textId) const; // at once, near the middle
     void ShowOf(const Exterior& station, const char* textId) const; // with its name
     void ShowWayOut(const char* textId, int action) const;          // with the name of its key
 

@@ -92,7 +92,7 @@ N5cHandle ShowPage(Mission& mission, const Arguments& arguments) {
     else if (const std::string news = game.actionBindings->NameInputs(text.CharPtr()); isLost)
         game.scenario->pager.AddToHistory(news);
     else
-        game.scenario->pager.Add(news);
+        game.scenario->pager.Add(news, Pager::Speech);
     return ScriptText(text);
 }
 

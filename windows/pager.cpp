@@ -14,6 +14,7 @@ namespace {
 
 constexpr std::size_t MostLines = 3, LongestHistory = 100;
 constexpr float LineTime = 3, ClearTime = 10, LastTime = 15;
+constexpr float ReadingTime = 8; // before something lighter takes a line's place
 
 std::unique_ptr<N5fFont> LoadShadowedFont(const char* name) {
     auto made = std::make_unique<N5fDropShadowFont>();
@@ -49,37 +50,70 @@ void Pager::AddToHistory(std::string_view text) {
         history.pop_front();
 }
 
-void Pager::Add(std::string_view text) {
-    AddToHistory(text);
-    if (text == newest && (!waiting.empty() || quiet < ClearTime)) {
-        if (waiting.empty() && !lines.empty()) {
-            lines.back().blinking = LineTime;
-            quiet = 0;
-        }
-        return;
-    }
-    newest = text;
+Pager::Lines Pager::Wrap(std::string_view text, Weight weight) {
+    Lines wrapped;
+    const std::string message(text);
     while (!text.empty()) {
         const std::size_t end = std::min(text.find('\n'), text.size());
-        std::ranges::move(WrapWords(GetFont(), text.substr(0, end), 1 - 2 * GetMargin()),
-                          std::back_inserter(waiting));
+        for (std::string& line : WrapWords(GetFont(), text.substr(0, end), 1 - 2 * GetMargin()))
+            wrapped.push_back({std::move(line), LineTime, weight, message});
         text.remove_prefix(std::min(end + 1, text.size()));
     }
+    return wrapped;
 }
 
+// What waits already comes once, and what can be read as a whole is the newest again. Of others no rest stays
+// beside their repetition.
+bool Pager::Repeats(const Lines& added) {
+    if (added.empty())
+        return true;
+    const auto isOther = [&](const Line& line) { return line.message != added.front().message; };
+    if (!std::ranges::all_of(waiting, isOther))
+        return true;
+    const auto same = std::ranges::stable_partition(lines, isOther);
+    if (same.size() < added.size() || quiet >= LastTime) {
+        lines.erase(same.begin(), same.end());
+        return false;
+    }
+    for (Line& line : same) {
+        line.blinking = LineTime;
+        line.seen = 0;
+    }
+    quiet = 0;
+    return true;
+}
+
+void Pager::PutInQueue(Line line, bool first) {
+    const auto isBefore = [&](const Line& other) {
+        return first ? other.weight > line.weight : other.weight >= line.weight;
+    };
+    waiting.insert(std::ranges::find_if_not(waiting, isBefore), std::move(line));
+}
+
+void Pager::Add(std::string_view text, Weight weight) {
+    AddToHistory(text);
+    if (Lines added = Wrap(text, weight); !Repeats(added))
+        for (Line& line : added)
+            PutInQueue(std::move(line), false);
+}
+
+// When nobody has read the others yet, the newest ones come again afterwards.
 void Pager::AddAtOnce(std::string_view text) {
     AddToHistory(text);
-    newest.clear();
-    std::vector<std::string> danger = WrapWords(GetFont(), text, 1 - 2 * GetMargin());
-    // Nobody has read the oldest line yet: the newest ones come again instead.
-    while (!lines.empty() && lines.size() + danger.size() > MostLines && lines.front().blinking > 0) {
-        waiting.push_front(std::move(lines.back().text));
-        lines.pop_back();
+    Lines added = Wrap(text, News);
+    if (Repeats(added))
+        return;
+    while (lines.size() + added.size() > MostLines && !lines.empty()) {
+        const auto least = FindLeast(News, true);
+        if (least == lines.end()) {
+            PutInQueue(std::move(lines.back()), true);
+            lines.pop_back();
+        } else {
+            lines.erase(least);
+        }
     }
-    for (std::string& line : danger) {
-        waiting.push_front(std::move(line));
-        ShowNext();
-    }
+    for (Line& line : added)
+        Show(std::move(line));
 }
 
 void Pager::Warn(std::string_view text) {
@@ -92,7 +126,6 @@ void Pager::MakeRoom() {
     danger = {};
     lines.clear();
     waiting.clear();
-    newest.clear();
 }
 
 // Of equal messages in a row the first and the last one are kept, with a line of dots between them.
@@ -111,11 +144,18 @@ void Pager::Save(Storage& storage) const {
 
 // ---- Every frame
 
-void Pager::ShowNext() {
-    if (lines.size() == MostLines)
-        lines.erase(lines.begin());
-    lines.push_back({std::move(waiting.front()), LineTime});
-    waiting.pop_front();
+// Each is read before it goes; among equals the top one goes, one after the other.
+Pager::Lines::iterator Pager::FindLeast(Weight coming, bool atOnce) {
+    const auto least = std::ranges::min_element(lines, {}, &Line::weight);
+    const float needed = least->weight > coming ? ReadingTime : LineTime;
+    const bool mayGo = least->seen >= needed && (least->weight < coming || hold <= 0 || atOnce);
+    return mayGo ? least : lines.end();
+}
+
+void Pager::Show(Line line) {
+    line.blinking = LineTime;
+    line.seen = 0;
+    lines.push_back(std::move(line));
     hold = LineTime;
     quiet = 0;
 }
@@ -123,15 +163,24 @@ void Pager::ShowNext() {
 void Pager::Update(float time) {
     quiet += time;
     hold = std::max(hold - time, 0.0f);
-    for (Line& line : lines)
+    for (Line& line : lines) {
         line.blinking = std::max(line.blinking - time, 0.0f);
+        line.seen += time;
+    }
     if (danger.blinking > 0 && (danger.blinking -= time) <= 0)
         danger = {};
-    const bool wasEmpty = quiet > LastTime; // as far as anybody could see
-    for (std::size_t i = 0; wasEmpty && i < MostLines && !waiting.empty(); ++i)
-        ShowNext();
-    while (!waiting.empty() && (lines.size() < MostLines || hold <= 0))
-        ShowNext();
+    std::size_t unseen = quiet > LastTime ? lines.size() : 0; // they have faded
+    while (!waiting.empty()) {
+        if (lines.size() == MostLines) {
+            const auto least = unseen > 0 ? lines.begin() : FindLeast(waiting.front().weight, false);
+            if (least == lines.end())
+                return;
+            lines.erase(least);
+            unseen -= std::min<std::size_t>(unseen, 1);
+        }
+        Show(std::move(waiting.front()));
+        waiting.pop_front();
+    }
 }
 
 float Pager::GetOpacity() const {

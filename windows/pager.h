@@ -10,16 +10,18 @@ class N5fFont;
 class Storage;
 
 // Short messages at the top of the screen: three lines at most, the newest below. They blink at first and
-// vanish when nothing new comes. A danger stands below the middle, where whoever fights looks.
+// vanish when nothing new comes. When there is no room, what weighs least goes first. A danger stands below
+// the middle, where whoever fights looks.
 class Pager {
 public:
     Pager();
     ~Pager();
 
-    void Add(std::string_view text);          // what is still read when it is said again only blinks again
-    void AddAtOnce(std::string_view text);    // it doesn't wait for what was said before
-    void Warn(std::string_view text);         // of a danger, which is seen for some seconds
-    void AddToHistory(std::string_view text); // without showing it
+    enum Weight { Remark, News, Speech }; // that all is well, what has happened, what people say and want
+    void Add(std::string_view text, Weight weight = News); // what is still read only blinks again
+    void AddAtOnce(std::string_view text);                 // it doesn't wait for what was said before
+    void Warn(std::string_view text);                      // of a danger, which is seen for some seconds
+    void AddToHistory(std::string_view text);              // without showing it
     void ShowAgain() { quiet = 0; }
     void MakeRoom();     // the next message is seen at once, whatever waits: that stands in the history
     bool visible = true; // the player can put it away
@@ -30,6 +32,9 @@ public:
     struct Line {
         std::string text;
         float blinking = 0; // seconds left
+        Weight weight = News;
+        std::string message{}; // of which it is a part
+        float seen = 0;        // seconds
     };
     const std::vector<Line>& GetLines() const { return lines; }
     const Line& GetDanger() const { return danger; } // without a text when there is none
@@ -40,17 +45,21 @@ public:
     void Save(Storage& storage) const;                                    // the history, as a script
 
 private:
+    using Lines = std::vector<Line>;
     N5fFont& GetFont();
-    void ShowNext();
+    Lines Wrap(std::string_view text, Weight weight);
+    bool Repeats(const Lines& added);
+    Lines::iterator FindLeast(Weight coming, bool atOnce); // the end when all have to stay
+    void PutInQueue(Line line, bool first);
+    void Show(Line line);
     void DrawLines(float top);
     void DrawDanger();
 
     std::unique_ptr<N5fFont> font, dangerFont; // from the first text on
-    std::vector<Line> lines;
+    Lines lines;
     Line danger;
-    std::deque<std::string> waiting;
-    std::string newest; // message that was added, while it can be read
+    std::deque<Line> waiting; // the weightiest first
     std::deque<std::string> history;
-    float hold = 0;  // seconds before a full pager moves on
+    float hold = 0;  // seconds before lines of equal weight move on
     float quiet = 0; // seconds without a new line
 };

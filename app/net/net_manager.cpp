@@ -109,7 +109,7 @@ void TarnNetManager::ShowLine(std::span<const BYTE> message) const {
     message = message.first(std::min(message.size(), longest));
     const std::string text(message.begin(), std::ranges::find(message, 0));
     if (game.playerShip && game.scenario)
-        game.scenario->pager.Add(text);
+        game.scenario->pager.Add(text, Pager::Speech);
     else if (game.console)
         game.console->Print(text, Console::OtherText, white);
 }

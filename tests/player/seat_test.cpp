@@ -591,7 +591,33 @@ TEST(Pager, ShowsThreeLines) {
     shown(11);
     for (int i = 0; i < 2; ++i)
         pager.Add("saved");
-    EXPECT_EQ(shown(0), "news saved saved ") << "the first one fades, the second one is enough";
+    EXPECT_EQ(shown(0), "news saved ") << "it fades no more";
+    EXPECT_EQ(pager.GetOpacity(), 1);
+}
+
+TEST(Pager, KeepsLongestWhatPeopleSay) {
+    Pager pager;
+    const auto shown = [&](float after) {
+        pager.Update(after);
+        std::string text;
+        for (const Pager::Line& line : pager.GetLines())
+            text += line.text + " ";
+        return text;
+    };
+    pager.Add("saved", Pager::Remark);
+    pager.Add("broken");
+    pager.Add("order", Pager::Speech);
+    EXPECT_EQ(shown(0), "order broken saved ");
+    pager.Add("lost");
+    EXPECT_EQ(shown(2), "order broken saved ") << "nobody has read it yet";
+    EXPECT_EQ(shown(2), "order broken lost ");
+    pager.Add("joke", Pager::Speech);
+    pager.Add("advice", Pager::Speech);
+    EXPECT_EQ(shown(4), "order joke advice ");
+    pager.Add("burning");
+    EXPECT_EQ(shown(3), "joke advice burning ") << "everybody has read the first one by now";
+    pager.Add("joke", Pager::Speech);
+    EXPECT_EQ(shown(4), "advice burning joke ") << "it isn't said twice, but is the newest again";
 }
 
 // ---- The sight
