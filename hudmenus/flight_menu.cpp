@@ -129,12 +129,23 @@ const N5wWindow* FlightMenu::GetCallFrame() const {
     return windows->communicator.IsShown() ? &windows->communicator.GetFrame() : nullptr;
 }
 
+std::vector<N5wRectangle> FlightMenu::FindDrawers() const {
+    std::vector<N5wRectangle> places;
+    for (const MenuWindow* const drawer : windows->drawers)
+        if (drawer->IsShown())
+            places.push_back(drawer->FindPlace());
+    return places;
+}
+
 void FlightMenu::Draw() {
     const double now = ClockSeconds();
     const auto seconds = static_cast<float>(std::min(now - std::exchange(lastPicture, now), 0.1));
     if (opened && !MayBeShown())
         Close();
     ShowNews();
+    const bool wasPointing = std::exchange(isPointing, IsPointing(game));
+    if (isPointing && !wasPointing)
+        windows->targets.Renew();
     const bool isPointedAt = IsPointedAt(), standsInCabin = StandsInCabin();
     for (MenuWindow* drawer : windows->drawers)
         drawer->SetShown(isPointedAt && !standsInCabin);

@@ -25,6 +25,7 @@ public:
     bool IsOn(int command) const override;
     std::vector<Row> GetTargets() const override;
     const N5wWindow* GetCallFrame() const override;
+    std::vector<N5wRectangle> FindDrawers() const override;
     void ShowMessage(Message message) override { messages.push_back(std::move(message)); }
     void ShowStatistics() override { resultsWait = true; }
 
@@ -62,6 +63,6 @@ private:
     std::deque<Message> messages; // that wait
     bool resultsWait = false;
     MenuWindow* opened = nullptr;
-    bool stoppedTime = false;
+    bool stoppedTime = false, isPointing = false;
     double lastPicture = 0; // seconds on the clock
 };

@@ -6,7 +6,6 @@
 #include "hudmenus/flight_menu.h"
 #include "objects/location.h"
 #include "objects/object_reference.h"
-#include "platform/clock.h"
 #include "player/ship_tarn.h"
 #include "player/surroundings.h"
 #include "world/equipment.h"
@@ -101,7 +100,6 @@ void TargetWindow::ShowCategory(int newCategory) {
     category = newCategory;
     for (int i = 0; i < CategoryCount; ++i)
         categories[static_cast<std::size_t>(i)]->SetStateBit(N5wgWindow::Pressed, i == category);
-    order.clear();
     title->SetText(Localise(Titles[category]));
     Fill();
 }
@@ -139,7 +137,7 @@ std::vector<TargetWindow::Target> TargetWindow::FindTargets() const {
     return found;
 }
 
-// What a mission has marked, then the nearest. As long as somebody looks each keeps its place, or he would
+// What a mission has marked, then the nearest. As long as the panel is open each keeps its place, or he would
 // click on another one; what is new comes last.
 void TargetWindow::Sort(std::vector<Target>& targets) {
     const auto rank = [&](const Target& target) {
@@ -149,9 +147,11 @@ void TargetWindow::Sort(std::vector<Target>& targets) {
                           !isMarked, target.distance);
     };
     std::ranges::stable_sort(targets, {}, rank);
-    order.clear();
+    if (!IsPointing(game)) // nobody can click
+        order.clear();
     for (const Target& target : targets)
-        order.emplace_back(target.record);
+        if (std::ranges::find(order, target.record, &WeakReference<dmLocationObject>::Get) == order.end())
+            order.emplace_back(target.record);
 }
 
 void TargetWindow::Add(const Target& target) {
@@ -183,15 +183,16 @@ std::vector<HudMenu::Row> TargetWindow::GetRows() const {
     return rows;
 }
 
+void TargetWindow::Renew() {
+    order.clear();
+    age = HUGE_VALF;
+}
+
 void TargetWindow::Refresh(float seconds) {
     constexpr float interval = 0.5f;
     MenuDrawer::Refresh(seconds);
     age += seconds;
-    const double now = ClockSeconds();
-    const bool wasAway = now - std::exchange(lastSeen, now) > 2 * interval;
-    if (wasAway)
-        order.clear();
-    if (wasAway || age > interval)
+    if (age > interval)
         Fill();
 }
 

@@ -18,6 +18,7 @@ public:
     bool OnCommand(int command) override;
     void Refresh(float seconds) override;
 
+    void Renew();                     // the panel opens: the nearest come first again
     bool IsChosen(int command) const; // of a category
     std::vector<HudMenu::Row> GetRows() const;
 
@@ -40,8 +41,7 @@ private:
     N5wText* title;
     SelectListBox* list;
     int category = 0;
-    float age = 0;       // seconds since the distances were measured
-    double lastSeen = 0; // seconds on the clock
+    float age = 0; // seconds since the distances were measured
     std::vector<WeakReference<dmLocationObject>> order;
 };
 

@@ -38,7 +38,8 @@ bool EscapePage::OnCommand(int command) {
 
 // Whoever wants to leave all the same clicks once more.
 bool EscapePage::AsksFirst(int command) {
-    constexpr double little = 10; // seconds
+    constexpr double little = 60; // seconds
+    game.WaitForSaves();          // what is still being written counts
     const bool isLost = game.GetPlayer() && game.GetPlayer()->IsLost();
     if (isLost || game.multiplayer.session || game.clock.gameTime - game.savedAt < little ||
         std::exchange(asked, command) == command)

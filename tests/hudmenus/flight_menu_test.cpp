@@ -212,3 +212,32 @@ TEST(FlightMenu, CallsWhomThePlayerChooses) {
     };
     EXPECT_EQ(PlayTarn(call, {.again = true}), 0);
 }
+
+// He clicks on a row that he has read, whoever has come nearer meanwhile.
+TEST(FlightMenu, KeepsTheTargetsInOrderWhileThePanelIsOpen) {
+    SetScreen(800, 600);
+    const auto look = [](Player& player) {
+        Begin(player);
+        GameApp& game = *GameApp::Get();
+        const auto listGates = [&] {
+            Send(HudCommand::FirstCategory + 4);
+            player.Wait(2);
+            std::vector<std::string> names;
+            for (const HudMenu::Row& row : game.hudMenu->GetTargets())
+                names.push_back(row.text.substr(row.text.find("  "))); // behind the distance
+            return names;
+        };
+        Hands(player).Press(Action::AutoMouseMode);
+        const std::vector<std::string> before = listGates();
+        ASSERT_GE(before.size(), 2u);
+        game.vm->RunString("scenario.playerShip.position = scenario.findObject('Ember Gate').position +"
+                           " vector(0, 0, 3000);");
+        Send(HudCommand::FirstCategory);
+        player.Wait(2);
+        EXPECT_EQ(listGates(), before);
+        Hands(player).Press(Action::AutoMouseMode);
+        Hands(player).Press(Action::AutoMouseMode);
+        EXPECT_NE(listGates(), before) << "the nearest come first again";
+    };
+    EXPECT_EQ(PlayTarn(look, {.again = true}), 0);
+}
