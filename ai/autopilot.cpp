@@ -54,6 +54,7 @@ static bool StandsOnGround(const LiveObject& target) {
            record->kind != ObjectKind::Domna;
 }
 
+// Where nothing takes him in he stops beside it.
 bool AIShip::StartApproach(const LiveObject& target) {
     const auto* station = dynamic_cast<const Exterior*>(&target);
     const dmLocationObject* record = target.GetDescription();
@@ -62,7 +63,13 @@ bool AIShip::StartApproach(const LiveObject& target) {
                              : record && record->kind == ObjectKind::Gate                     ? "FlyIntoGate"
                              : record && record->Hostility != Enemy && StandsOnGround(target) ? "LandOnObject"
                                                                                               : "FlyToObject";
-    return StartOrder(type, MakeTarget(target));
+    const N5cHandle parameters = MakeTarget(target);
+    if (record && record->Hostility != Enemy && std::string_view(type) == "FlyToObject") {
+        constexpr float space = 150; // metres: whoever wanted in wants to see it
+        parameters.Member("Radius").Set(1.5f * target.GetRadius() + space);
+        parameters.Member("Hover").Set(true);
+    }
+    return StartOrder(type, parameters);
 }
 
 bool AIShip::JoinWingOf(const Ship& leader) {

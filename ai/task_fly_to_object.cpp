@@ -1,3 +1,4 @@
+#include "ai/ai_ship.h"
 #include "ai/task_fly_to.h"
 #include "ai/task_makers.h"
 #include "ai/task_record.h"
@@ -51,6 +52,8 @@ public:
         if (state == TaskTarget::Live && !SteerToPoint(target.ToLocation(offset), arrival))
             return false;
         status = Completed;
+        if (hovers) // in air: elsewhere that ends at once
+            owner->AddTask(MakeAutoLanding(1, nullptr));
         const N5cHandle event = MakeShipEvent("FlyToObject", GetShip());
         if (state == TaskTarget::Live)
             event.Member("object").Set(MakeObjectValue(target->GetDescription()));
@@ -63,10 +66,12 @@ private:
         TaskToTarget::Describe(record);
         record("Radius", radius);
         record("Point", offset);
+        record.Rare("Hover", hovers);
     }
 
-    N5mVector offset;  // in the frame of the object
-    float radius = -1; // below 0: as the size of the object asks for
+    N5mVector offset;    // in the frame of the object
+    float radius = -1;   // below 0: as the size of the object asks for
+    bool hovers = false; // afterwards, low over the ground
 };
 
 // "Follow": keeps its place beside the object until that is gone.

@@ -1,6 +1,8 @@
 #include "ai/ai_ship.h"
 #include "app/autopilot_orders.h"
+#include "app/equipment_keys.h"
 #include "app/game_app.h"
+#include "app/refusals.h"
 #include "engine/core/string_table.h"
 #include "engine/gui/console.h"
 #include "engine/script/vm.h"
@@ -127,7 +129,7 @@ void Throttle(const Call& call) {
     const int channel = call.HasModifier() ? FwdOrbital : FwdPlanetary;
     if (call.IsDown()) {
         if (channel == FwdOrbital && !ship.IsSystemWorking(OrbitalEngines))
-            ship.ShowOnPager("pager_orbital_broken");
+            ship.Answer("pager_orbital_broken");
         ship.GetAI().IsAutoLanding(); // which ends it
         ship.GetAI().ClearListChanged();
         ship.GetEngine(channel).followsCommanded = false;
@@ -179,16 +181,49 @@ void Order(const Call& call) {
     Give(call.game);
 }
 
+// ---- Weapons
+
+template <Weapon::Kind Kind>
+void PullTrigger(const Call& call) {
+    if (call.IsDown() && call.Ship().views.IsOrbit())
+        call.Ship().Answer("pager_other_view");
+    call.Ship().triggers.Hold(Kind, call.IsDown());
+}
+
+template <int Step>
+void ChooseWeapon(const Call& call) {
+    Triggers& triggers = call.Ship().triggers;
+    const std::vector<const Weapon*> before = triggers.ListWeapons();
+    call.HasModifier() ? triggers.ChooseSecondary(Step) : triggers.ChoosePrimary(Step);
+    if (triggers.ListWeapons() == before)
+        call.Ship().Answer("pager_no_other_weapon");
+}
+
 // ---- Targets
 
-void SelectWingLeader(const Call& call) { SelectTarget(call.Ship(), TargetKey::WingLeader); }
+void Select(const Call& call, TargetKey key) {
+    if (SelectTarget(call.Ship(), key))
+        return;
+    const bool isFriend = key == TargetKey::FriendlyDock || key == TargetKey::WingLeader;
+    call.Ship().Answer(isFriend ? "pager_no_friend" : "pager_no_enemy");
+}
+template <TargetKey Key>
+void SelectNearest(const Call& call) {
+    Select(call, Key);
+}
 
 void SelectEnemy(const Call& call) {
     const bool other = call.flags & ActionSecondModifier;
     if (call.HasModifier())
-        SelectTarget(call.Ship(), other ? TargetKey::EnemyCruiser : TargetKey::EnemyPart);
+        Select(call, other ? TargetKey::EnemyCruiser : TargetKey::EnemyPart);
     else
-        SelectTarget(call.Ship(), other ? TargetKey::Attacker : TargetKey::Enemy);
+        Select(call, other ? TargetKey::Attacker : TargetKey::Enemy);
+}
+
+template <PartStep Step>
+void AimAt(const Call& call) {
+    if (!AimAtPart(Step))
+        call.Ship().Answer("pager_no_parts");
 }
 
 // As long as the key is held, whatever comes under the cursor is selected.
@@ -198,7 +233,7 @@ void SelectByMouse(const Call& call) {
     if (!call.IsDown())
         return;
     if (call.flags & ActionSecondModifier)
-        return call.HasModifier() ? SelectWingLeader(call) : SelectTarget(ship, TargetKey::FriendlyDock);
+        return Select(call, call.HasModifier() ? TargetKey::WingLeader : TargetKey::FriendlyDock);
     ship.selectsByCursor = call.HasModifier() ? ShipTarn::Parts : ShipTarn::Objects;
     const dmLocationObject* const chosen = GetSelectedWorldObject();
     const bool isFighting = chosen && chosen->Hostility == Enemy; // who misses the next one keeps his
@@ -206,6 +241,8 @@ void SelectByMouse(const Call& call) {
         SelectPartByCursor(ship);
     else if (!SelectTargetByCursor(ship) && !isFighting)
         SelectGoalByCursor(ship);
+    if (!GetSelectedWorldObject() && !GetSelectedWorldPoint())
+        ship.Answer("pager_nothing_there");
 }
 
 // Picks up, goes on (also with who stands there), gives up. With nobody on the line it shows whom one can
@@ -220,7 +257,7 @@ void UsePhone(const Call& call) {
     if (phone.GetLine() != Client::Line::Idle || phone.IsBusy() || !menu || !HasShip(call))
         return phone.TakeKey();
     if (phone.GetPhoneBook().empty() && !menu->IsOn(HudCommand::OpenPhone))
-        return call.Ship().ShowOnPager("pager_nobody_calls");
+        return call.Ship().Answer("pager_nobody_calls");
     menu->Send(menu->IsOn(HudCommand::OpenPhone) ? HudCommand::ClosePhone : HudCommand::OpenPhone);
 }
 
@@ -234,55 +271,13 @@ void ShowPager(const Call& call) {
         pager.ShowAgain();
 }
 
-// ---- The ship
-
-void ToggleShield(const Call& call) {
-    const bool wasOn = call.Ship().IsShieldOn();
-    call.Ship().SetShieldOn(!wasOn);
-    if (!wasOn && !call.Ship().IsShieldOn())
-        call.Ship().ShowOnPager("pager_no_shield");
-}
-
-void ToggleStealth(const Call& call) {
-    if (const dmShip* record = call.Ship().GetShipRecord())
-        for (const dmItem& item : record->Upgrades)
-            if (item.typeRecord && item.typeRecord->Name == "Stealth")
-                return call.Ship().SetStealth(!call.Ship().IsStealthed());
-    call.Ship().ShowOnPager("pager_no_stealth");
-}
-
-void PutOutFires(const Call& call) {
-    if (!call.Ship().HasBurningFire())
-        call.Ship().ShowOnPager("pager_no_fire");
-    call.Ship().PutOutFires();
-}
-
-// What lies in the ground is seen from above only.
-void ToggleGeoScanner(const Call& call) {
-    constexpr float lowest = 500; // metres
-    dmLocationObject* const record = call.Ship().GetDescription();
-    const dmLocation* const location = record ? record->location : nullptr;
-    if (!location)
-        return;
-    if (location->kind != LocationKind::Asteroid && call.Ship().altitude < lowest) {
-        call.game.scenario->pager.Add(Localise("pager_scanner_cannot_enable"));
-        return call.game.PlayRefusal();
-    }
-    record->SetGeoScanner(!record->HasGeoScanner());
-    if (call.game.onBoardComputer)
-        call.game.onBoardComputer->Say(record->HasGeoScanner() ? OnBoardComputer::ScannerOn
-                                                               : OnBoardComputer::ScannerOff);
-    call.game.groundView.mode = 0;
-}
-
 // ---- The game
 
 void SwitchRadar(const Call& call) {
-    const dmShip* const record = call.Ship().GetShipRecord();
     if (call.HasModifier())
         call.Ship().showsRadar = !call.Ship().showsRadar;
-    else if (record && record->HasSuperRadar())
-        call.Ship().NextRadarRange();
+    else
+        SwitchRadarRange(call.game);
 }
 
 void SkipOrSwitchMouse(const Call& call) {
@@ -333,7 +328,7 @@ void QuickLoad(const Call& call) {
                                                      : nullptr;
     if (refusal) { // the game that he is in goes on
         if (call.game.playerShip)
-            call.game.playerShip->ShowOnPager(refusal);
+            call.game.playerShip->Answer(refusal);
         return;
     }
     call.game.requests.startScript = file;
@@ -396,48 +391,39 @@ const Row Rows[] = {
     {Action::ModifyKey, Flies, Modify},
     {Action::ModifyKey_LAlt, Flies, ModifyHelp},
 
-    {Action::AutopilotFree, CommandsAutopilot, Order<FreeAutopilot>},
+    {Action::AutopilotFree, CommandsAutopilot, Order<TakeStick>},
     {Action::AutoLanding, CommandsAutopilot, Order<LandHere>},
     {Action::AutopilotFlyToObject, CommandsAutopilot, Order<FlyToSelected>},
     {Action::AutopilotFlyInto, CommandsAutopilot, Order<FlyIntoSelected>},
     {Action::AutopilotWing, CommandsAutopilot, Order<JoinSelectedWing>},
-    {Action::SelectWingLeader, HasShip, SelectWingLeader},
-    {Action::Shassi, Flies, [](const Call& c) { c.Ship().ToggleLandingGear(); }},
-    {Action::UseShield, IsOutside, ToggleShield},
-    {Action::Stealth, HasShip, ToggleStealth},
-    {Action::ExtinguishFire, HasShip, PutOutFires},
-    {Action::Geo_Mode, HasShip, ToggleGeoScanner},
-    {Action::Geo_Up, HasShip, [](const Call& c) { c.game.SetNextViewMode(); }},
-    {Action::Geo_Down, HasShip, [](const Call& c) { c.game.SetPreviousViewMode(); }},
+    {Action::SelectWingLeader, HasShip, SelectNearest<TargetKey::WingLeader>},
+    {Action::Shassi, Flies, Order<ToggleLandingGear>},
+    {Action::UseShield, IsOutside, Order<ToggleShield>},
+    {Action::Stealth, HasShip, Order<ToggleStealth>},
+    {Action::ExtinguishFire, HasShip, Order<PutOutFires>},
+    {Action::Geo_Mode, HasShip, Order<ToggleGeoScanner>},
+    {Action::Geo_Up, HasShip, Order<LookDeeper>},
+    {Action::Geo_Down, HasShip, Order<LookLessDeep>},
 
-    {Action::PrimaryFire, Fires, [](const Call& c) { c.Ship().triggers.Hold(Weapon::Primary, c.IsDown()); }},
-    {Action::SecondaryFire, Fires,
-     [](const Call& c) { c.Ship().triggers.Hold(Weapon::Secondary, c.IsDown()); }},
+    {Action::PrimaryFire, Fires, PullTrigger<Weapon::Primary>},
+    {Action::SecondaryFire, Fires, PullTrigger<Weapon::Secondary>},
     {Action::FireAllLasers, Fires, [](const Call& c) { c.Ship().triggers.allLasers = c.IsDown(); }},
     {Action::FireAllKinetics, Fires, [](const Call& c) { c.Ship().triggers.allKinetics = c.IsDown(); }},
     {Action::FireAllEnergy, Fires, [](const Call& c) { c.Ship().triggers.allEnergy = c.IsDown(); }},
-    {Action::NextWeapon, ChoosesWeapons,
-     [](const Call& c) {
-         c.HasModifier() ? c.Ship().triggers.ChooseSecondary(1) : c.Ship().triggers.ChoosePrimary(1);
-     }},
-    {Action::PrevWeapon, ChoosesWeapons,
-     [](const Call& c) {
-         c.HasModifier() ? c.Ship().triggers.ChooseSecondary(-1) : c.Ship().triggers.ChoosePrimary(-1);
-     }},
-    {Action::CounterMissile, Flies, [](const Call& c) { c.Ship().triggers.FireCounterMissile(); }},
+    {Action::NextWeapon, ChoosesWeapons, ChooseWeapon<1>},
+    {Action::PrevWeapon, ChoosesWeapons, ChooseWeapon<-1>},
+    {Action::CounterMissile, Flies, Order<FireDecoy>},
 
     {Action::SelectByMouse, HasShip, SelectByMouse},
     {Action::SelectEnemy, HasShip, SelectEnemy},
-    {Action::SelectAttackEnemy, HasShip, [](const Call& c) { SelectTarget(c.Ship(), TargetKey::Attacker); }},
-    {Action::SelectEnemyCruiser, HasShip,
-     [](const Call& c) { SelectTarget(c.Ship(), TargetKey::EnemyCruiser); }},
-    {Action::SelectFriendCruiser, HasShip,
-     [](const Call& c) { SelectTarget(c.Ship(), TargetKey::FriendlyDock); }},
+    {Action::SelectAttackEnemy, HasShip, SelectNearest<TargetKey::Attacker>},
+    {Action::SelectEnemyCruiser, HasShip, SelectNearest<TargetKey::EnemyCruiser>},
+    {Action::SelectFriendCruiser, HasShip, SelectNearest<TargetKey::FriendlyDock>},
 
-    {Action::NextCruiserSystem, HasShip, [](const Call&) { AimAtPart(PartStep::Next); }},
-    {Action::PrevCruiserSystem, HasShip, [](const Call&) { AimAtPart(PartStep::Previous); }},
-    {Action::NextLevelCruiserSystem, HasShip, [](const Call&) { AimAtPart(PartStep::Inner); }},
-    {Action::PrevLevelCruiserSystem, HasShip, [](const Call&) { AimAtPart(PartStep::Outer); }},
+    {Action::NextCruiserSystem, HasShip, AimAt<PartStep::Next>},
+    {Action::PrevCruiserSystem, HasShip, AimAt<PartStep::Previous>},
+    {Action::NextLevelCruiserSystem, HasShip, AimAt<PartStep::Inner>},
+    {Action::PrevLevelCruiserSystem, HasShip, AimAt<PartStep::Outer>},
     {Action::ShowPager, HasShip, ShowPager},
     {Action::Phone, HasPhone, UsePhone},
 
@@ -449,8 +435,11 @@ const Row Rows[] = {
     {Action::HUDHelp, Always, [](const Call& c) { c.game.showsHudHelp = c.IsDown(); }},
     {Action::ShowSubtitles, Always,
      [](const Call& c) {
-         if (c.game.subtitles)
-             c.game.subtitles->visible = !c.game.subtitles->visible;
+         if (!c.game.subtitles)
+             return;
+         c.game.subtitles->visible = !c.game.subtitles->visible;
+         if (c.game.playerShip)
+             c.Ship().Answer(c.game.subtitles->visible ? "pager_subtitles_on" : "pager_subtitles_off");
      }},
     {Action::AutoMouseMode, Always, SkipOrSwitchMouse},
 
@@ -460,7 +449,7 @@ const Row Rows[] = {
          c.Ship().views.Next();
          c.game.camera.cut = true;
      }},
-    {Action::NextViewTowerMode, ChoosesView, [](const Call& c) { c.Ship().views.NextTower(); }},
+    {Action::NextViewTowerMode, ChoosesView, Order<TakeNextTurret>},
     {Action::CameraObserve_Up, HasShip, Observe<1, 0>},
     {Action::CameraObserve_Up_Right, HasShip, Observe<1, 1>},
     {Action::CameraObserve_Right, HasShip, Observe<0, 1>},
@@ -505,6 +494,9 @@ void GameApp::OnAction(int action, std::uint32_t flags, float value, int, void* 
     if (letsGo || row->isAllowed(call))
         return row->run(call);
     RememberInFilm(call);
-    if (flags & (ActionPressed | ActionAxisMoved))
+    if (flags & (ActionPressed | ActionAxisMoved)) {
         call.game.actionBindings->PressLater(action);
+        if ((flags & (ActionPressed | ActionAgain)) == ActionPressed)
+            ExplainRefusal(call.game, action);
+    }
 }

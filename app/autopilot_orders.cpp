@@ -6,6 +6,7 @@
 #include "objects/object_reference.h"
 #include "objects/scenario.h"
 #include "player/ship_tarn.h"
+#include "player/surroundings.h"
 #include "player/target_keys.h"
 #include "world/selection.h"
 
@@ -41,7 +42,7 @@ void Answer(GameApp& game, bool obeys) {
     if (ship.IsSystemWorking(AutopilotSystem))
         return game.PlayRefusal();
     ship.sounds.Play(SeatSounds::AutopilotFail);
-    ship.ShowOnPager("pager_onAutopilotDamaged");
+    ship.Answer("pager_onAutopilotDamaged");
 }
 
 // All that was to do is done, and the next mission hasn't begun.
@@ -57,7 +58,7 @@ bool IsBetweenTasks(const Scenario& scenario) {
 void AnswerAboutTarget(GameApp& game, bool obeys) {
     Answer(game, obeys);
     if (!FindTarget() && !GetSelectedWorldPoint() && game.scenario)
-        game.playerShip->ShowOnPager(IsBetweenTasks(*game.scenario) ? "pager_no_task" : "pager_no_target");
+        game.playerShip->Answer(IsBetweenTasks(*game.scenario) ? "pager_no_task" : "pager_no_target");
 }
 
 } // namespace
@@ -65,6 +66,12 @@ void AnswerAboutTarget(GameApp& game, bool obeys) {
 void FreeAutopilot(GameApp& game) {
     if (game.playerShip->GetAI().GetTaskCount() > 0)
         game.playerShip->GetAI().CancelAllTasks();
+}
+
+void TakeStick(GameApp& game) {
+    if (game.playerShip->GetAI().GetTaskCount() == 0)
+        game.playerShip->Answer("pager_autopilot_off");
+    FreeAutopilot(game);
 }
 
 void FlyToSelected(GameApp& game) {
@@ -82,12 +89,20 @@ void FlyIntoSelected(GameApp& game) {
     const SelectedWorldPoint* point = GetSelectedWorldPoint(); // a race's start
     AnswerAboutTarget(game,
                       object ? pilot.StartApproach(*object) : point && pilot.FlyToPoint(point->position));
+    const AIShipTask* const task = pilot.GetTask(0);
+    if (object && task && std::string_view(task->GetTypeName()) == "FlyToObject" && game.scenario)
+        game.scenario->pager.AddAtOnce(
+            FillIn(Localise("pager_no_dock"), GetShownName(*object->GetDescription()).View()));
 }
 
 void JoinSelectedWing(GameApp& game) {
     EndOrder(game);
-    const auto* leader = dynamic_cast<const Ship*>(FindTarget());
-    AnswerAboutTarget(game, leader && game.playerShip->GetAI().JoinWingOf(*leader));
+    const LiveObject* const target = FindTarget();
+    const auto* leader = dynamic_cast<const Ship*>(target);
+    const bool joins = leader && game.playerShip->GetAI().JoinWingOf(*leader);
+    AnswerAboutTarget(game, joins);
+    if (target && !joins)
+        game.playerShip->Answer("pager_no_wing");
 }
 
 // It heeds the keys for up and down, also those that he holds already.
@@ -98,9 +113,9 @@ void LandHere(GameApp& game) {
     const bool obeys = ship.GetAI().StartAutoLanding();
     Answer(game, obeys);
     if (!obeys && ship.IsSystemWorking(AutopilotSystem))
-        ship.ShowOnPager(fault == AIShip::LandingFault::TooHigh   ? "pager_landing_high"
-                         : fault == AIShip::LandingFault::TooFast ? "pager_landing_fast"
-                                                                  : "pager_landing_without_air");
+        ship.Answer(fault == AIShip::LandingFault::TooHigh   ? "pager_landing_high"
+                    : fault == AIShip::LandingFault::TooFast ? "pager_landing_fast"
+                                                             : "pager_landing_without_air");
     ship.RequestEngine(EngineUp, up);
     ship.RequestEngine(EngineDown, down);
 }

@@ -1,10 +1,14 @@
 #include "app/pictures.h"
 
 #include "app/game_app.h"
+#include "engine/core/string_table.h"
 #include "engine/core/text.h"
 #include "engine/render/device.h"
+#include "objects/scenario.h"
 #include "platform/files.h"
 #include "platform/log.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -19,6 +23,12 @@ int FirstFreeNumber(const std::string& folder) {
     while (FileExists(PictureName(folder, number)))
         ++number;
     return number;
+}
+
+// As the player's file manager writes it.
+std::string ShowPath(std::string path) {
+    std::ranges::replace(path, '\\', '/');
+    return path.starts_with("./") ? path.substr(2) : path;
 }
 
 // Empty when none can be made.
@@ -41,7 +51,11 @@ void SavePictures(GameApp& game) {
     const std::string folder = game.film.active ? game.film.folder : Screenshots;
     const int number = game.film.active ? game.film.frame++ : FirstFreeNumber(folder);
     CreateFolder(folder);
-    SaveScreenBitmap(PictureName(folder, number).c_str());
+    const std::string name = PictureName(folder, number);
+    const bool saved = SaveScreenBitmap(name.c_str()) == S_OK;
+    if (asked && !game.film.active && game.scenario)
+        game.scenario->pager.AddAtOnce(saved ? FillIn(Localise("pager_picture_saved"), ShowPath(name))
+                                             : Localise("pager_picture_not_saved"));
 }
 
 // Each frame of a film lasts equally long in the game, however long it takes to write.

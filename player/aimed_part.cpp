@@ -20,9 +20,12 @@ int GetAimedPart() {
     return parts && part < parts->GetTargetCount() ? part : MultitargetObject::None;
 }
 
-void AimAtPart(PartStep step) {
-    if (const MultitargetObject* const parts = FindSelectedParts(); parts && parts->GetTargetCount() > 0)
-        SelectWorldObject(GetSelectedWorldObject(), FindPart(*parts, GetAimedPart(), step));
+bool AimAtPart(PartStep step) {
+    const MultitargetObject* const parts = FindSelectedParts();
+    if (!parts || parts->GetTargetCount() == 0)
+        return false;
+    SelectWorldObject(GetSelectedWorldObject(), FindPart(*parts, GetAimedPart(), step));
+    return true;
 }
 
 int FindPart(const MultitargetObject& parts, int from, PartStep step) {

@@ -8,5 +8,5 @@ int GetAimedPart();
 // Parts belong to larger parts, as turrets to a deck: keys go from one to the next beside it, into a part and
 // out again.
 enum class PartStep { Next, Previous, Inner, Outer };
-void AimAtPart(PartStep step);
+bool AimAtPart(PartStep step); // false without parts
 int FindPart(const MultitargetObject& parts, int from, PartStep step);

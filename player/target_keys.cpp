@@ -140,7 +140,7 @@ static double FindRefused(ShipTarn& ship, const TVector<double>& post) {
                : -1;
 }
 
-void SelectTarget(ShipTarn& ship, TargetKey key) {
+bool SelectTarget(ShipTarn& ship, TargetKey key) {
     Choice nearest, next;
     const TVector<double> post = ship.sight.FindPost().place;
     const double refused = key == TargetKey::Enemy ? FindRefused(ship, post) : -1;
@@ -161,6 +161,7 @@ void SelectTarget(ShipTarn& ship, TargetKey key) {
             offer(record, MultitargetObject::None, object.GetPosition());
     });
     Select(next.record ? next : nearest);
+    return nearest.record != nullptr;
 }
 
 // Seen from far away, things that stand together are one: what a mission has marked is meant then.

@@ -2,11 +2,11 @@
 
 class ShipTarn;
 
-// The keys that choose the nearest target of a sort. Without one nothing changes. Whoever presses that for
-// enemies again at once gets the next one behind it.
+// The keys that choose the nearest target of a sort. False without one: nothing changes. Whoever presses that
+// for enemies again at once gets the next one behind it.
 enum class TargetKey { Enemy, EnemyPart, Attacker, EnemyCruiser, FriendlyDock, WingLeader, Goal };
 
-void SelectTarget(ShipTarn& ship, TargetKey key);
+bool SelectTarget(ShipTarn& ship, TargetKey key);
 
 // What lies near the mouse: a whole object, or one of a cruiser's parts. False when no object does.
 bool SelectTargetByCursor(ShipTarn& ship);

@@ -148,18 +148,21 @@ void Triggers::LetGo() {
     ship.GetWeapons().StopAll();
 }
 
-void Triggers::FireCounterMissile() {
+bool Triggers::FireCounterMissile() {
     Weapons& weapons = ship.GetWeapons();
     for (int i = 0; i < weapons.Count(); ++i) {
         Weapon& weapon = weapons[i];
-        if (!weapon.GetInfo() || weapon.GetInfo()->SubType != "CounterMissiles")
+        if (!weapon.GetInfo() || weapon.GetInfo()->SubType != "CounterMissiles" ||
+            (weapon.UsesAmmo() && weapon.GetAmmo() == 0))
             continue;
         const bool wasChosen = weapon.IsActivated();
         weapon.SetActivated(true);
         weapon.Fire({});
         weapon.StopFiring();
-        return weapon.SetActivated(wasChosen);
+        weapon.SetActivated(wasChosen);
+        return true;
     }
+    return false;
 }
 
 void Triggers::LockOn(const std::vector<Candidate>& surroundings) {

@@ -28,8 +28,8 @@ public:
     // Primary weapons are chosen in pairs of neighbouring ports, secondary ones one by one.
     void ChoosePrimary(int step); // 1 or -1
     void ChooseSecondary(int step);
-    void ChooseAtStart(); // after the weapons were loaded
-    void FireCounterMissile();
+    void ChooseAtStart();      // after the weapons were loaded
+    bool FireCounterMissile(); // false without one
 
     // With which the player aims: the first chosen one, or that of his turret; null without one.
     const Weapon* GetGun() const;

@@ -117,13 +117,13 @@ void ActionBindings::OnInput(int action, bool pressed, float value) {
         OnButton(action, pressed, value);
 }
 
-void ActionBindings::OnButton(int action, bool pressed, float value) {
+void ActionBindings::OnButton(int action, bool pressed, float value, std::uint32_t flags) {
     if (action == Action::ModifyKey)
         modifierHeld = pressed;
     if (action == Action::ModifyKey_LAlt)
         secondModifierHeld = pressed;
     if (GetActionFlags(action) & (pressed ? TakesPress : TakesRelease))
-        Call(action, pressed ? ActionPressed : ActionReleased, value);
+        Call(action, flags | (pressed ? ActionPressed : ActionReleased), value);
 }
 
 void ActionBindings::OnMouseMove(std::uint32_t axis, float value) {
@@ -214,7 +214,7 @@ void ActionBindings::PressAgain() {
         for (const int action : held)
             if (GetActionFlags(action) & TakesRelease && now[static_cast<std::size_t>(action)] &&
                 (action == Action::ModifyKey || action == Action::ModifyKey_LAlt) == modifiers)
-                OnButton(action, true, 0);
+                OnButton(action, true, 0, ActionAgain);
     };
     press(true);
     press(false);

@@ -21,6 +21,7 @@ enum ActionEventFlags : std::uint32_t {
     ActionModifier = 64,        // the first modifier key is held
     ActionNegative = 128,       // the movement was negative; the value is its size
     ActionSecondModifier = 256, // the second modifier key is held
+    ActionAgain = 512,          // with ActionPressed: it was held already, see PressAgain
 };
 
 // extra is the direction of a hat (0-7, clockwise from up), else 0.
@@ -119,7 +120,7 @@ private:
     void OnEvent(std::uint32_t type, std::int32_t index, float value);
     std::vector<int> FindHeldActions() const; // by keys and buttons; one may be there twice
     void OnInput(int action, bool pressed, float value);
-    void OnButton(int action, bool pressed, float value);
+    void OnButton(int action, bool pressed, float value, std::uint32_t flags = 0);
     void OnMouseMove(std::uint32_t axis, float value);
     void OnAxis(int event, float value);
     void OnHat(int hat, std::int32_t reading);
