@@ -114,6 +114,33 @@ float FindFreeTop(const CaptionPlace& wanted, const std::vector<CaptionPlace>& o
     return top == wanted.top || top + wanted.height <= 1 ? top : findTop(false);
 }
 
+// Of a way along one axis: the part that ends before it meets the edge of what lies there.
+static float EndBefore(float way, float low, float high) {
+    constexpr float rounding = 0.999f;
+    const float edge = way > 0 ? low : high;
+    return edge * way > 0 ? edge / way * rounding : 0;
+}
+
+float FindFreeReach(float x, float y, float wanted, float width, float height,
+                    const std::vector<CaptionPlace>& others) {
+    float reach = wanted;
+    for (bool isFree = false; !isFree;) {
+        isFree = true;
+        for (const CaptionPlace& other : others) {
+            const float left = other.left - width / 2 - 0.5f, top = other.top - height / 2 - 0.5f,
+                        right = left + other.width + width, bottom = top + other.height + height;
+            const bool covers =
+                x * reach > left && x * reach < right && y * reach > top && y * reach < bottom;
+            const float free = std::max(EndBefore(x, left, right), EndBefore(y, top, bottom));
+            if (!covers || free <= 0) // what lies in the middle can't be avoided
+                continue;
+            reach = free;
+            isFree = false;
+        }
+    }
+    return reach;
+}
+
 CaptionPlace PlaceCaption(const CaptionPlace& frame, float width, float height,
                           const std::vector<CaptionPlace>& others) {
     constexpr float space = 0.015f;

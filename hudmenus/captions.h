@@ -12,6 +12,10 @@ struct CaptionPlace {
 };
 // Where it can be read: there, or below the others that it would cover, or above them at the lower edge.
 float FindFreeTop(const CaptionPlace& wanted, const std::vector<CaptionPlace>& others);
+// How far something may go from the middle of the screen without covering the others: (x, y) is the whole
+// way, of which it had wanted that part.
+float FindFreeReach(float x, float y, float wanted, float width, float height,
+                    const std::vector<CaptionPlace>& others);
 // Beside a frame, on the screen however large the frame is.
 CaptionPlace PlaceCaption(const CaptionPlace& frame, float width, float height,
                           const std::vector<CaptionPlace>& others);

@@ -1,4 +1,5 @@
 #include "engine/gui/font.h"
+#include "engine/gui/window.h"
 #include "engine/script/vm.h"
 #include "game/hud.h"
 #include "game/running_game.h"
@@ -48,12 +49,20 @@ public:
 
     void Reset() override { modes.Reset(); }
     void ShowFramesOnly(bool on) override { modes.framesOnly = on; }
-    void NextHudMode() override { modes.Change(1, IsForDevelopers()); }
-    void PrevHudMode() override { modes.Change(-1, IsForDevelopers()); }
-    void ToggleSilhouettes() override { silhouettes = !silhouettes; }
-    void ToggleHeightRenderType() override { sameHeightOnly = !sameHeightOnly; }
+    void NextHudMode() override { ChangeModes(1); }
+    void PrevHudMode() override { ChangeModes(-1); }
+    void ToggleSilhouettes() override {
+        silhouettes = !silhouettes;
+        Answer(silhouettes ? "pager_outlines_on" : "pager_outlines_off");
+    }
+    void ToggleHeightRenderType() override {
+        sameHeightOnly = !sameHeightOnly;
+        Answer(sameHeightOnly ? "pager_heights_on" : "pager_heights_off");
+    }
 
 private:
+    void ChangeModes(int step);
+    void Answer(const char* textId) const; // there may be nothing that looks different now
     bool IsAtShownHeight(const Candidate& candidate) const;
     float GetDistance(const Candidate& candidate) const; // metres
 
@@ -61,8 +70,10 @@ private:
     void DrawSquares();
     void DrawLead(const Candidate& candidate);
     void DrawTrail(const TVector<double>& position, MarkPicture picture);
-    void DrawArrow(const Arrow& arrow, const std::vector<CaptionPlace>& messages);
-    std::vector<CaptionPlace> FindMessages() const; // which nothing may cover
+    void DrawArrow(const Arrow& arrow);
+    float FindArrow(float x, float y, bool marked) const; // how much of the way from the middle it stands off
+    std::vector<CaptionPlace> FindMessages() const;       // which nothing may cover
+    void FindCovers();
     bool IsForDevelopers() const;
 
     RunningGame& game;
@@ -76,8 +87,10 @@ private:
     CallPanel call;
     bool silhouettes = false;
     bool sameHeightOnly = false;
-    float leadFade = 0; // 1: the aiming cross stands where to aim
-    Sight::Post post;   // in this picture
+    std::vector<CaptionPlace> readings; // of the ship
+    std::vector<CaptionPlace> covers;   // below which nobody would see an arrow
+    float leadFade = 0;                 // 1: the aiming cross stands where to aim
+    Sight::Post post;                   // in this picture
 };
 
 void Overlay::Draw(Pass pass) {
@@ -115,6 +128,7 @@ float Overlay::GetDistance(const Candidate& candidate) const {
 // ---- Arrows at the border
 
 void Overlay::DrawArrows() {
+    FindCovers();
     std::vector<Arrow> arrows;
     for (const Candidate& candidate : FindCandidates(game)) {
         const ScreenView::Place place = post.Project(candidate.position);
@@ -132,21 +146,23 @@ void Overlay::DrawArrows() {
         arrow.y = behind ? 1 - place.y : place.y;
         AddArrow(arrows, arrow);
     }
-    const std::vector<CaptionPlace> messages = FindMessages();
     for (const Arrow& arrow : arrows)
-        DrawArrow(arrow, messages);
+        DrawArrow(arrow);
 }
 
-void Overlay::DrawArrow(const Arrow& arrow, const std::vector<CaptionPlace>& messages) {
-    constexpr float border = 0.475f;
-    const float x = arrow.x - 0.5f, y = arrow.y - 0.5f;
+static float GetArrowSize(bool marked) { return marked ? 0.075f : 0.05f; }
+
+float Overlay::FindArrow(float x, float y, bool marked) const {
+    const float border = marked ? 0.456f : 0.475f, size = GetArrowSize(marked);
     const float longest = std::max({std::abs(x), std::abs(y), 0.001f});
-    const float part = border / longest * (arrow.marked ? 0.96f : 1);
-    const float size = arrow.marked ? 0.075f : 0.05f, height = size * ScreenQuads::Aspect;
-    const float left = 0.5f + x * part - size / 2,
-                top = FindFreeTop({left, 0.5f + y * part - height / 2, size, height}, messages);
+    return FindFreeReach(x, y, border / longest, size, size * ScreenQuads::Aspect, covers);
+}
+
+void Overlay::DrawArrow(const Arrow& arrow) {
+    const float x = arrow.x - 0.5f, y = arrow.y - 0.5f, size = GetArrowSize(arrow.marked),
+                part = FindArrow(x, y, arrow.marked);
     const bool bright = arrow.selected || arrow.sort == Mark::CheckPoint;
-    quads.Add({left + size / 2, top + height / 2, size, size, std::atan2(y, x),
+    quads.Add({0.5f + x * part, 0.5f + y * part, size, size, std::atan2(y, x),
                White(bright ? 255 : HudAlphaForDistance(arrow.distance))});
     quads.Draw(pictures[MarkPictures::GetArrow(arrow)]);
 }
@@ -176,7 +192,7 @@ void Overlay::DrawSquares() {
     }
     Triggers& triggers = game.playerShip->triggers;
     triggers.LockOn(candidates);
-    std::vector<CaptionPlace> taken = panel.TakeReadings();
+    std::vector<CaptionPlace> taken = readings;
     call.KeepOff(taken);
     std::ranges::move(FindMessages(), std::back_inserter(taken));
     frames.Draw(squares, std::move(taken), post.isHelm ? triggers.GetGuidedLauncher() : nullptr);
@@ -193,6 +209,20 @@ std::vector<CaptionPlace> Overlay::FindMessages() const {
     if (pager->visible && pager->GetOpacity() > 0)
         places.push_back({margin, 0, width, 0.01f + static_cast<float>(pager->GetLines().size()) * line});
     return places;
+}
+
+void Overlay::FindCovers() {
+    readings = panel.TakeReadings();
+    covers = FindMessages();
+    covers.insert(covers.end(), readings.begin(), readings.end());
+    for (const CabinaBase::ScreenSpot& scope : game.playerShip->FindScopes()) {
+        const float height = scope.width * ScreenQuads::Aspect;
+        covers.push_back({scope.x - scope.width / 2, scope.y - height / 2, scope.width, height});
+    }
+    if (game.hudMenu)
+        for (const N5wRectangle& drawer : game.hudMenu->FindDrawers())
+            covers.push_back(
+                {drawer.left / 100, drawer.top / 100, drawer.Width() / 100, drawer.Height() / 100});
 }
 
 // Where to aim, so that the shots and the target meet.
@@ -226,8 +256,9 @@ void Overlay::DrawTrail(const TVector<double>& position, MarkPicture picture) {
     constexpr float ahead = 0.1414f;
     if (length < ahead)
         return;
-    constexpr float border = 0.4f; // where the larger arrow stands
-    const float reach = std::min(length, border * length / std::max(std::abs(x), std::abs(y)));
+    constexpr float space = 0.056f; // before the larger arrow
+    const float arrow = FindArrow(x, y, true) - space / std::max(std::abs(x), std::abs(y));
+    const float reach = length * std::min(arrow, 1.0f);
     const int count = static_cast<int>(reach * 10);
     for (int i = 1; i <= count; ++i) {
         const float part = 0.1f * static_cast<float>(i) / length,
@@ -243,6 +274,18 @@ void Overlay::DrawTrail(const TVector<double>& position, MarkPicture picture) {
 bool Overlay::IsForDevelopers() const {
     const N5cHandle globals = game.vm->GetGlobalTable();
     return globals.HasMember("hudShowManeurs") && globals.Member("hudShowManeurs").GetNumber() != 0;
+}
+
+void Overlay::Answer(const char* textId) const {
+    if (game.playerShip)
+        game.playerShip->Answer(textId);
+}
+
+void Overlay::ChangeModes(int step) {
+    constexpr const char* texts[] = {"pager_marks_all", "pager_marks_all", "pager_marks_names",
+                                     "pager_marks_frames", "pager_marks_none"};
+    modes.Change(step, IsForDevelopers());
+    Answer(texts[modes.Get(Neutral)]);
 }
 
 void Overlay::BeginStencilMark() {

@@ -18,7 +18,7 @@ Scopes::Scopes(const ShipTarn& ship)
     , target(ship) {}
 
 // Drawers have a radar of their own, and so have some cockpits.
-void Scopes::Draw() {
+Scopes::Places Scopes::FindPlaces() const {
     constexpr float space = 0.01f;
     const CabinaBase* const cabin = ship.ShowsCabin() ? ship.GetCabin() : nullptr;
     const bool drawers = IsPointing(ship.app) && !cabin;
@@ -28,20 +28,29 @@ void Scopes::Draw() {
         spot.y = 0.67f;
     else if (drawers)
         spot = {0.11f, 0.54f, home.width};
-    DevApplyStagePreset(0);
-    DevSetDepthTest(0);
+    Places places;
     if (ship.showsRadar && !drawers && !keysStandThere && !(cabin && cabin->ShowsRadar())) {
-        radar.Draw(ship, spot.x, spot.y, home.width);
-        DevApplyStagePreset(0);
+        places.radar = spot;
         spot.x += (home.x < 0.5f ? 1.0f : -1.0f) * (home.width + space);
     }
-    const auto pad = cabin ? cabin->FindOnScreen("Gologramma") : std::nullopt;
-    if (GetSelectedWorldObject() && (pad || !keysStandThere)) {
-        if (pad)
-            spot = *pad;
-        else
-            dials.DrawRing(spot.x, spot.y, home.width * ScreenQuads::Aspect);
-        target.Draw(*GetSelectedWorldObject(), spot.x, spot.y, spot.width);
+    places.pad = cabin ? cabin->FindOnScreen("Gologramma") : std::nullopt;
+    if (GetSelectedWorldObject() && (places.pad || !keysStandThere))
+        places.target = places.pad.value_or(spot);
+    return places;
+}
+
+void Scopes::Draw() {
+    const auto& [radarPlace, targetPlace, pad] = FindPlaces();
+    DevApplyStagePreset(0);
+    DevSetDepthTest(0);
+    if (radarPlace) {
+        radar.Draw(ship, radarPlace->x, radarPlace->y, radarPlace->width);
+        DevApplyStagePreset(0);
+    }
+    if (targetPlace) {
+        if (!pad)
+            dials.DrawRing(targetPlace->x, targetPlace->y, targetPlace->width * ScreenQuads::Aspect);
+        target.Draw(*GetSelectedWorldObject(), targetPlace->x, targetPlace->y, targetPlace->width);
     }
     DevSetDepthTest(1);
 }

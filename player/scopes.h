@@ -9,6 +9,12 @@ class Scopes {
 public:
     explicit Scopes(const ShipTarn& ship);
 
+    using Spot = std::optional<CabinaBase::ScreenSpot>; // nothing while it isn't shown
+    struct Places {
+        Spot radar, target;
+        Spot pad; // of a cockpit, on which the target stands
+    };
+    Places FindPlaces() const;
     void Draw();
 
 private:

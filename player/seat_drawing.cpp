@@ -86,6 +86,16 @@ void ShipTarn::RenderOverlay() {
     scopes->Draw();
 }
 
+std::vector<CabinaBase::ScreenSpot> ShipTarn::FindScopes() const {
+    std::vector<CabinaBase::ScreenSpot> found;
+    if (scopes && !views.IsOrbit() && !app.innerObject)
+        for (const auto& [radar, target, pad] = scopes->FindPlaces();
+             const Scopes::Spot& spot : {radar, target})
+            if (spot)
+                found.push_back(*spot);
+    return found;
+}
+
 // A ship that he has left shows him nothing.
 FilmView* ShipTarn::GetFilmView() { return app.GetPlayer() == this ? &views : nullptr; }
 

@@ -141,6 +141,6 @@ std::vector<ShipLamp> FindLitLamps(const ShipTarn& ship) {
         if (isLit)
             lit.push_back({ship.app.actionBindings->NameInputsOnButton(Localise(text)), colour, picture});
     if (const std::string damage = NameDamage(ship); !damage.empty())
-        lit.push_back({damage, Alarm, -1});
+        lit.push_back({damage, Alarm, -1, true});
     return lit;
 }

@@ -12,6 +12,7 @@ struct ShipLamp {
     std::string text;
     DWORD colour; // alarms blink
     int picture;  // the number of its picture in layouts that have some, or -1
+    bool isList = false; // of what is broken; it may be long
 };
 constexpr int LampPictureCount = 13;
 std::vector<ShipLamp> FindLitLamps(const ShipTarn& ship);

@@ -98,6 +98,7 @@ public:
     void RenderInside();                                 // sees that from very near, before everything else
     virtual void RenderOverlay();
     void DrawTowerHud();
+    std::vector<CabinaBase::ScreenSpot> FindScopes() const; // the radar and the target's picture
     ScreenView GetScreenView() const; // out of the ship, or out of the gun tower in which the player sits
     virtual void DrawPager();
     CallerFace caller{app};

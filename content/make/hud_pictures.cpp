@@ -5,7 +5,7 @@
 #include <cmath>
 
 // The marks over the flight. They are drawn small, so they are simple: light shapes that glow a little. What
-// points somewhere points to the right. What one aims with has a faint dark edge, so it is seen before clouds.
+// points somewhere points to the right. What one aims with has a dark edge, so it is seen before clouds.
 
 namespace {
 
@@ -23,8 +23,8 @@ Canvas Shape(int size, const Region& region, const Colour& colour) {
 
 Canvas DarkEdgedShape(int size, const Region& region, const Colour& colour) {
     Canvas canvas(size, size);
-    const float edge = static_cast<float>(size) / 20;
-    canvas.Fill([&](float x, float y) { return region(x, y) - edge; }, {0, 0, 0, 0.5f});
+    const float edge = static_cast<float>(size) / 14;
+    canvas.Fill([&](float x, float y) { return region(x, y) - edge; }, {0, 0, 0, 0.85f});
     canvas.Fill(region, colour);
     return canvas;
 }
@@ -90,7 +90,7 @@ void MakeHudPictures(const Path& game) {
         }
     write(elements / "text_ground.tga", ground);
 
-    const Region sight = Union(Cross(64, 9, 27, 3), CircleRegion(32, 32, 2.5f));
+    const Region sight = Union(Cross(64, 9, 26, 3), CircleRegion(32, 32, 2.5f));
     write(cursors / "Cur_Normal.tga", DarkEdgedShape(64, sight, Cyan));
     write(cursors / "Cur_Sight.tga", DarkEdgedShape(64, Union(sight, Edge(CircleRegion(32, 32, 20), 2.5f)), Yellow));
     write(cursors / "Cur_Fired.tga", DarkEdgedShape(64, Union(sight, Edge(CircleRegion(32, 32, 20), 4)), Red));

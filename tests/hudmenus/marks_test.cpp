@@ -101,6 +101,27 @@ TEST(Captions, StandBelowEachOther) {
         << "nobody reads below the screen";
 }
 
+TEST(Arrows, StayClearOfInstruments) {
+    const std::vector<CaptionPlace> others{
+        {0, 0.8f, 0.13f, 0.2f}, {0.14f, 0.8f, 0.13f, 0.2f}, {0.3f, 0, 0.4f, 0.1f}};
+    const struct {
+        float x, y; // of the way from the middle to the border
+        bool moves;
+    } ways[] = {{-0.475f, 0.4f, true},
+                {-0.3f, 0.475f, true},
+                {0.1f, -0.475f, true},
+                {0.475f, 0.4f, false},
+                {-0.475f, 0, false}};
+    constexpr float size = 0.05f;
+    for (const auto& [x, y, moves] : ways) {
+        const float reach = FindFreeReach(x, y, 1, size, size, others);
+        EXPECT_EQ(reach < 1, moves) << x << ", " << y;
+        EXPECT_GT(reach, 0.5f) << "it still stands at the side to which it points";
+        const CaptionPlace place{0.5f + x * reach - size / 2, 0.5f + y * reach - size / 2, size, size};
+        EXPECT_FLOAT_EQ(FindFreeTop(place, others), place.top) << x << ", " << y;
+    }
+}
+
 TEST(Captions, StayOnTheScreenHoweverLargeTheObjectIs) {
     for (const float size : {0.06f, 0.6f, 1.3f})
         for (const float x : {-0.2f, 0.5f, 1.2f})
