@@ -5,6 +5,7 @@
 #include "engine/script/vectors.h"
 #include "objects/game_scene.h"
 #include "objects/location.h"
+#include "objects/physics/body_frame.h"
 #include "ships/ship.h"
 #include "stations/station_kinds.h"
 #include "world/ship.h"
@@ -54,7 +55,23 @@ static bool StandsOnGround(const LiveObject& target) {
            record->kind != ObjectKind::Domna;
 }
 
-// Where nothing takes him in he stops beside it.
+// Whoever wanted in wants to see it, at least. What stands on the ground is ahead of who hovers beside it.
+static void StopBeside(const Ship& ship, const LiveObject& target, const N5cHandle& parameters) {
+    constexpr float space = 150, height = 150, near = 100; // metres
+    const float distance = 1.2f * target.GetRadius() + space;
+    const auto* const placed = dynamic_cast<const ArtificialObject*>(&target);
+    if (!placed || !placed->IsOnGround()) {
+        parameters.Member("Radius").Set(distance);
+        return;
+    }
+    N5mVector way = ToBody(target.GetOrientation(), (ship.GetPosition() - target.GetPosition()).ToFloat());
+    way.y = 0;
+    const N5mVector place = WithLength(way.Length() > 0 ? way : N5mVector{1, 0, 0}, distance);
+    parameters.Member("Point").Set(N5cHandle::New<N5cVector>(Widen(place + N5mVector{0, height, 0})));
+    parameters.Member("Radius").Set(near);
+    parameters.Member("Hover").Set(true);
+}
+
 bool AIShip::StartApproach(const LiveObject& target) {
     const auto* station = dynamic_cast<const Exterior*>(&target);
     const dmLocationObject* record = target.GetDescription();
@@ -64,11 +81,8 @@ bool AIShip::StartApproach(const LiveObject& target) {
                              : record && record->Hostility != Enemy && StandsOnGround(target) ? "LandOnObject"
                                                                                               : "FlyToObject";
     const N5cHandle parameters = MakeTarget(target);
-    if (record && record->Hostility != Enemy && std::string_view(type) == "FlyToObject") {
-        constexpr float space = 150; // metres: whoever wanted in wants to see it
-        parameters.Member("Radius").Set(1.5f * target.GetRadius() + space);
-        parameters.Member("Hover").Set(true);
-    }
+    if (record && record->Hostility != Enemy && std::string_view(type) == "FlyToObject")
+        StopBeside(ship, target, parameters);
     return StartOrder(type, parameters);
 }
 
