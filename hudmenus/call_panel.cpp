@@ -172,6 +172,7 @@ void CallPanel::FindRoom() {
 
 void CallPanel::DrawGround() {
     const CaptionPlace texts = Measure();
+    ground = {texts};
     quads.Add({texts.left + texts.width / 2, texts.top + texts.height / 2, texts.width,
                texts.height / ScreenQuads::Aspect, 0, DevMakeColor(4, 12, 20, 185)});
     quads.Draw(plain.get());

@@ -5,6 +5,7 @@
 #include "windows/screen_quads.h"
 
 #include <string_view>
+#include <utility>
 #include <vector>
 
 class RunningGame;
@@ -17,6 +18,8 @@ public:
 
     void Draw();
     void KeepOff(const std::vector<CaptionPlace>& readings) { covered = readings; } // of this picture
+    // What it covered itself in the last one.
+    std::vector<CaptionPlace> TakeGround() { return std::exchange(ground, {}); }
 
 private:
     void WriteAll();
@@ -40,6 +43,6 @@ private:
     bool measures = false; // how much room the texts take, without writing them
     float widest = 0;      // of their lines
     float width = 0;       // that they may have
-    std::vector<CaptionPlace> covered;
+    std::vector<CaptionPlace> covered, ground;
     const TextureHolder plain;
 };

@@ -214,7 +214,8 @@ std::vector<CaptionPlace> Overlay::FindMessages() const {
 void Overlay::FindCovers() {
     readings = panel.TakeReadings();
     covers = FindMessages();
-    covers.insert(covers.end(), readings.begin(), readings.end());
+    for (const std::vector<CaptionPlace>& places : {readings, call.TakeGround()})
+        covers.insert(covers.end(), places.begin(), places.end());
     for (const CabinaBase::ScreenSpot& scope : game.playerShip->FindScopes()) {
         const float height = scope.width * ScreenQuads::Aspect;
         covers.push_back({scope.x - scope.width / 2, scope.y - height / 2, scope.width, height});

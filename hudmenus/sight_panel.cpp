@@ -211,17 +211,15 @@ void SightPanel::DrawBar(Bar bar, float value, const char* name, int shown) {
 // In the middle, above the speed, the drawers or the board. Those that would run into the target's picture
 // stand above the others.
 void SightPanel::DrawLamps(const ShipTarn& ship) {
-    constexpr float space = 0.015f, widest = 0.42f, betweenDrawers = 0.2f; // parts of the screen
+    constexpr float space = 0.015f, widest = 0.42f; // parts of the screen
     if (!game.font)
         return;
     std::vector<ShipLamp> lamps = FindLitLamps(ship);
     std::erase_if(lamps, [&](const ShipLamp& lamp) { return DrawLampPicture(lamp); });
     const auto onBoard = ship.ShowsCabin() ? ship.GetCabin()->FindOnScreen("loadpan") : std::nullopt;
     const float line = game.font->GetHeight(), room = onBoard ? 0.9f : widest;
-    if (!onBoard && IsPointing(game)) // where the speed stands else
-        WriteDamage(lamps, layout.speeds.y - 2 * line, betweenDrawers);
-    else if (!onBoard)
-        WriteDamage(lamps, layout.speeds.y, widest);
+    if (!onBoard)
+        WriteDamage(lamps, widest);
     float y = IsPointing(game) ? layout.lampWords.y - line
               : onBoard        ? onBoard->y - line / 2
                                : layout.speeds.y - 3.3f * line;
@@ -240,19 +238,23 @@ void SightPanel::DrawLamps(const ShipTarn& ship) {
 }
 
 // Below everything else: higher up it would lie across the player's own ship.
-void SightPanel::WriteDamage(std::vector<ShipLamp>& lamps, float top, float room) {
-    const auto damage = std::ranges::find(lamps, true, &ShipLamp::isList);
-    if (damage == lamps.end())
+void SightPanel::WriteDamage(std::vector<ShipLamp>& lamps, float room) {
+    const auto found = std::ranges::find(lamps, true, &ShipLamp::isList);
+    if (found == lamps.end())
+        return;
+    const ShipLamp damage = *found;
+    lamps.erase(found);
+    if (IsPointing(game)) // a drawer says it
         return;
     constexpr float spare = 1.15f; // so that all lines are about equally long
-    const float whole = game.font->GetTextWidth(damage->text), even = whole / std::ceil(whole / room);
+    const float whole = game.font->GetTextWidth(damage.text), even = whole / std::ceil(whole / room);
+    const float top = layout.speeds.y;
     float y = top;
-    for (const std::string& line : WrapWords(*game.font, damage->text, std::min(spare * even, room))) {
-        Write(layout.lampWords.x - game.font->GetTextWidth(line) / 2, y, line, damage->colour);
+    for (const std::string& line : WrapWords(*game.font, damage.text, std::min(spare * even, room))) {
+        Write(layout.lampWords.x - game.font->GetTextWidth(line) / 2, y, line, damage.colour);
         y += game.font->GetHeight();
     }
     readings.push_back({layout.lampWords.x - room / 2, top, room, y - top});
-    lamps.erase(damage);
 }
 
 bool SightPanel::DrawLampPicture(const ShipLamp& lamp) {

@@ -37,7 +37,7 @@ private:
     void DrawPictures(const std::vector<SightLayout::Picture>& shown);
     void DrawBar(Bar bar, float value, const char* name, int shown);
     void DrawLamps(const ShipTarn& ship);
-    void WriteDamage(std::vector<ShipLamp>& lamps, float top, float room); // and takes it away
+    void WriteDamage(std::vector<ShipLamp>& lamps, float room); // and takes it away
     bool DrawLampPicture(const ShipLamp& lamp); // false when the layout has none for it
     void DrawFlight(const ShipTarn& ship, const UnitTexts& units);
     void DrawWeapons(const ShipTarn& ship);
