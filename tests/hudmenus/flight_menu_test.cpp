@@ -230,7 +230,7 @@ TEST(FlightMenu, KeepsTheTargetsInOrderWhileThePanelIsOpen) {
         Hands(player).Press(Action::AutoMouseMode);
         const std::vector<std::string> before = listGates();
         ASSERT_GE(before.size(), 2u);
-        game.vm->RunString("scenario.playerShip.position = scenario.findObject('Ember Gate').position +"
+        game.vm->RunString("scenario.playerShip.position = scenario.findObject('Moon Gate').position +"
                            " vector(0, 0, 3000);");
         Send(HudCommand::FirstCategory);
         player.Wait(2);
