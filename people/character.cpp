@@ -144,9 +144,9 @@ void Character::SayNext(SpokenLine line) {
 
 void Character::Speak(const SpokenLine& line) {
     if (DirectPhone* room = GetRoom()) {
+        room->Speak(*this, {line}); // cuts off what he was saying, which lets him talk
         canTalk = line.sound.IsEmpty();
         untilLine = canTalk ? line.GetReadingTime() : 0;
-        room->Speak(*this, {line});
         return;
     }
     if (!line.text.IsEmpty())

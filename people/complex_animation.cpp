@@ -159,7 +159,7 @@ void ComplexAnimation::SwitchWhenStill() {
 
 void ComplexAnimation::Update(bool seen) {
     if (!seen)
-        ApplyLater(false);
+        ApplyLater(true);
     if (!running)
         return;
     for (Stream& stream : running->streams) {

@@ -31,6 +31,9 @@ TEST(Guests, StandInTheBarAndTalk) {
                   player.Wait(2);
                   EXPECT_TRUE(mara->isSeen);
                   EXPECT_FALSE(ilan->isSeen) << "he stands before her";
+                  ilan->character.animations.SetStateLater("Dialog");
+                  player.Wait(2);
+                  EXPECT_EQ(ilan->character.animations.GetState(), "Dialog") << "before he is seen again";
                   feet.x += 0.7f;
                   player.Wait(2);
                   EXPECT_TRUE(ilan->isSeen) << "he stands aside";

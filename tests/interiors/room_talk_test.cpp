@@ -154,6 +154,8 @@ TEST(RoomTalk, GoesOnWhenALineWasRead) {
                   PutIntoBar("Barkeeper");
                   game.vm->RunString(
                       "with (scenario.Barkeeper) { firstName = 'Gus'; lastName = 'Orme';"
+                      "phrases = { 'three' => { { 'Three.', 'Sound/Radio/WayDown1.ogg' } },"
+                      "    'four' => { { 'Four.', 'Sound/Radio/WayDown1.ogg' } } };"
                       "dialog = { '__default' => { 'text' => 'One.', 'sound' => 'Sound/Radio/WayDown1.ogg',"
                       "    'answers' => { { 'name' => 'two' } } },"
                       "'two' => { 'text' => 'Two.', 'sound' => 'Sound/Radio/WayDown1.ogg',"
@@ -172,6 +174,10 @@ TEST(RoomTalk, GoesOnWhenALineWasRead) {
                   EXPECT_TRUE(IsWritten("Two."));
                   const auto waits = [] { return People().FindDialog()->IsWaitingForAnswer(); };
                   EXPECT_FALSE(waits());
+                  game.vm->RunString("scenario.Barkeeper.say('three'); scenario.Barkeeper.say('four');");
+                  player.WaitUntil([] { return IsWritten("Three."); }, 2);
+                  player.Wait(3);
+                  EXPECT_TRUE(IsWritten("Three.")) << "the first is heard to its end, too";
                   constexpr int phoneKey = 36;
                   player.Press(phoneKey);
                   player.WaitUntil(waits, 2);
