@@ -153,6 +153,13 @@ TEST(Session, IsForFightingAndTalking) {
         player.WaitUntil(comes, 200);
 
         ASSERT_TRUE(comes());
+        // As for somebody who has been elsewhere.
+        host.Game().scenario->RemoveObject(*host.FindOther()->GetDescription(), false);
+        player.WaitUntil(isGone, 200);
+        player.WaitUntil(comes, 200);
+        EXPECT_EQ(host.CountLines("guest is back."), 1);
+
+        ASSERT_TRUE(comes());
         const std::int32_t left = host.FindOther()->GetId();
         host.Tell("host: leave");
         const auto isNew = [&](std::int32_t ship) { return ship != left && ship >= 0; }; // nor on its way out
