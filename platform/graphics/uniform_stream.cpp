@@ -46,8 +46,7 @@ void UniformStream::NextPart() {
     constexpr GLuint64 second = 1'000'000'000;
     while (glClientWaitSync(fence, GL_SYNC_FLUSH_COMMANDS_BIT, second) == GL_TIMEOUT_EXPIRED) {
     }
-    glDeleteSync(fence);
-    fence = nullptr;
+    passed.Add(std::exchange(fence, nullptr));
 }
 
 } // namespace graphics

@@ -1,6 +1,7 @@
 #include "platform/graphics/window_painter.h"
 
 #include "platform/background.h"
+#include "platform/graphics/passed_fences.h"
 #include "platform/system/events.h"
 
 #include <SDL.h>
@@ -70,6 +71,7 @@ void WindowPainter::Run() {
     ComeBeforeBusyThreads();
     LockGuard guard(*context);
     context->MakeCurrent();
+    PassedFences passed;
     for (;;) {
         state.wait(State::Idle);
         if (state == State::Over)
@@ -77,7 +79,7 @@ void WindowPainter::Run() {
         while (glClientWaitSync(picture.done, 0, 1'000'000'000) == GL_TIMEOUT_EXPIRED) {
         }
         isAwaitingPicture = false;
-        glDeleteSync(picture.done);
+        passed.Add(picture.done);
         Show();
         picture.pixels.reset();
         state = State::Idle;
