@@ -215,5 +215,6 @@ void FlameParticles::RenderSmoke() {
         back.RotateVector(place, place);
         points.push_back({place.x, place.y, place.z, puff.life});
     }
-    DrawPoints(smokeEffect.get(), look.smokeTexture, look.roomScale ? 800 : 80000, points);
+    const float size = look.roomScale ? 15000 * radius1 : 80000; // puffs reach into each other
+    DrawPoints(smokeEffect.get(), look.smokeTexture, size, points);
 }
