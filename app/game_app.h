@@ -24,6 +24,7 @@ class ScreenShotMaker;
 class TubeEffect;
 class WideScreen;
 class Window;
+struct SeatSettings;
 
 // The game object: everything of a running program but the sound system, the localised texts and the graphics
 // device, which are there before it and after it. It lives from the start of the program to its end; games
@@ -66,8 +67,8 @@ public:
     void StartWorld();
     void ReturnToMainMenu() override;
     void ChangeLocation(std::string_view arriveIn = {}, std::string_view shipType = {}) override;
-    void EnterLocation(); // makes the place, its sky and the player's ship
-    void CreatePlayerShip();
+    void EnterLocation(const SeatSettings& seat); // makes the place, its sky and the player's ship
+    void CreatePlayerShip(const SeatSettings& seat);
     void RecreatePlayerShip() override;
     void WaitForModels(); // until no object is being loaded
     void SaveGame(bool automatic, bool quick, const char* name, const char* comment,

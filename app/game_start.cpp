@@ -248,7 +248,7 @@ void MakeTunnel(Start& start) {
 
 void MakePlace(Start& start) {
     start.game.LoadStarFields();
-    start.game.EnterLocation();
+    start.game.EnterLocation({});
     if (start.game.multiplayer.IsFurtherMonitor() && !WaitForFollowedShip(start.game))
         start.game.multiplayer.menuMessage = start.failure =
             Localise("menu_multiplayer_error_cannot_connect");

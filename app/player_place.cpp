@@ -41,10 +41,13 @@ void GameApp::UpdatePlayerLocationIndex() {
         record->GetIndexPath(&systemIndex, &locationIndex, nullptr);
 }
 
-void GameApp::CreatePlayerShip() {
+static SeatSettings GetSeat(const ShipTarn* ship) { return ship ? ship->GetSettings() : SeatSettings(); }
+
+void GameApp::CreatePlayerShip(const SeatSettings& seat) {
     actionBindings->ReleaseAll(); // what is held was the last ship's
     actionBindings->OnEnginesStopped();
     auto* const ship = new ShipTarn(*this);
+    ship->TakeOver(seat);
     playerShip = ship;
     AddTask(ship);
     if (!FindTask<SpaceDust>())
@@ -108,7 +111,7 @@ void ShowSky(GameApp& game, const dmLocationSystem& system) {
 }
 
 // The ground tells the solver of itself, so that comes first; the ship comes into a place that is there.
-void GameApp::EnterLocation() {
+void GameApp::EnterLocation(const SeatSettings& seat) {
     UpdatePlayerLocationIndex();
     dmLocationSystem& system = world->systems[static_cast<std::uint32_t>(systemIndex)];
     RenderGateReflections(*this, system.locations[static_cast<std::uint32_t>(locationIndex)]);
@@ -116,7 +119,7 @@ void GameApp::EnterLocation() {
     newStarSystem = true;
     starSystem = MakeStarSystem(*this, system);
     requests.environmentMap = true; // ships would reflect the last place for some time
-    CreatePlayerShip();
+    CreatePlayerShip(seat);
     DrawListedUnseen(*this); // drivers know their code again only where nothing else was drawn before
     MakeEffectsReady(*this);
     UpdateCamera();
@@ -150,6 +153,7 @@ void GameApp::ChangeLocation(std::string_view arriveIn, std::string_view shipTyp
             LeadFollowersThrough(*this, *exit);
         player->LinearVelocity = player->AngularVelocity = {};
     }
+    const SeatSettings seat = GetSeat(playerShip);
     innerObject = nullptr;
     playerShip = nullptr;
     CollectLocationObjects();
@@ -160,7 +164,7 @@ void GameApp::ChangeLocation(std::string_view arriveIn, std::string_view shipTyp
     if (!arriveIn.empty())
         player->LinearVelocity = player->AngularVelocity = {};
     physicsSolver = std::make_unique<ArcadeSolver>();
-    EnterLocation();
+    EnterLocation(seat);
     if (!arriveIn.empty()) {
         SetInnerObjectByName(arriveIn);
         WaitForModels(); // a station knows its dock then
@@ -195,9 +199,10 @@ void GameApp::ReleaseInnerObjectOf(const dmLocationObject& record) {
 
 void GameApp::RecreatePlayerShip() {
     Collidable* const dock = playerShip ? playerShip->GetCollidable() : nullptr;
+    const SeatSettings seat = GetSeat(playerShip);
     if (playerShip)
         RemoveTask(std::exchange(playerShip, nullptr));
-    CreatePlayerShip();
+    CreatePlayerShip(seat);
     playerShip->SetCollidable(dock);
     if (playerShip->GetDescription()->OnGround)
         playerShip->PlaceOnGround();

@@ -11,7 +11,7 @@
 #include <iterator>
 #include <utility>
 
-// What a saved game keeps of the seat.
+// What a saved game keeps of the seat, and a jump.
 
 namespace {
 
@@ -25,6 +25,14 @@ constexpr std::pair<const char*, int ShipTarn::*> SavedSettings[] = {
     {"RadarRange", &ShipTarn::radarRange}};
 
 } // namespace
+
+SeatSettings ShipTarn::GetSettings() const {
+    SeatSettings settings = *this;
+    views.LeaveFilmIn(settings);
+    if (observerType == FromExternTower) // it stays behind
+        settings.observerType = FromShip;
+    return settings;
+}
 
 void ShipTarn::RestoreView() {
     for (const auto& [name, setting] : SavedSettings)

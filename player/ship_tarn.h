@@ -14,11 +14,23 @@
 class Scopes;
 class Storage;
 
+// How the player has arranged his seat. His next ship takes it over, wherever a jump leads.
+struct SeatSettings {
+    enum Observer { FromShip = 0, FromTower = 1, FromExternTower = 2 };
+    enum ViewMode { CockpitView = 0, OutsideView = 1 };
+    int observerType = FromShip;
+    int viewMode = OutsideView;
+    int behaviour = Views::Chase; // of the outside view, 0 to 5
+    int currentTowerIndex = -1;
+    int showsRadar = 1; // 0: only the picture of what is selected
+    int radarRange = 0; // see RadarBall::Ranges
+};
+
 // The player's ship: a ship like any other, and a seat in it. What the seat has to do in a frame is a list of
 // steps in ship_tarn.cpp over its parts: the views, the sight, the triggers, the warnings, the sounds ...
 //
 // Whoever serves the player's keys calls the parts: ship.triggers.Hold(Weapon::Primary, true).
-class ShipTarn : public SpeakingShip {
+class ShipTarn : public SpeakingShip, public SeatSettings {
 public:
     explicit ShipTarn(RunningGame& game);
     ~ShipTarn() override;
@@ -37,13 +49,9 @@ public:
 
     // ---- Where the player looks from
 
-    enum Observer { FromShip = 0, FromTower = 1, FromExternTower = 2 };
-    enum ViewMode { CockpitView = 0, OutsideView = 1 };
-    int observerType = FromShip;
-    int viewMode = OutsideView;
-    int behaviour = Views::Chase; // of the outside view, 0 to 5
     int manualSwitchViewMode = 1; // 0: films and scripts have the view
-    int currentTowerIndex = -1;
+    SeatSettings GetSettings() const; // for his next ship
+    void TakeOver(const SeatSettings& settings) { static_cast<SeatSettings&>(*this) = settings; }
 
     bool IsCockpitView() const { return viewMode == CockpitView; }
     void SetViewMode(int mode) { views.Enter(mode); }
@@ -102,8 +110,6 @@ public:
     ScreenView GetScreenView() const; // out of the ship, or out of the gun tower in which the player sits
     virtual void DrawPager();
     CallerFace caller{app};
-    int showsRadar = 1; // 0: only the picture of what is selected
-    int radarRange = 0; // see RadarBall::Ranges
     void NextRadarRange();
 
     // ---- Its life

@@ -434,11 +434,19 @@ void Views::BeginFilm() {
     Enter(ShipTarn::OutsideView);
 }
 
-void Views::EndFilm() {
-    if (!std::exchange(filmActive, false))
+void Views::LeaveFilmIn(SeatSettings& settings) const {
+    if (!filmActive)
         return;
-    ship.behaviour = behaviourBeforeFilm;
-    Enter(modeBeforeFilm);
+    settings.behaviour = behaviourBeforeFilm;
+    settings.viewMode = modeBeforeFilm;
+}
+
+void Views::EndFilm() {
+    if (!filmActive)
+        return;
+    LeaveFilmIn(ship);
+    filmActive = false;
+    Enter(ship.viewMode);
     ship.app.HideLetterbox();
     if (ship.app.onBoardComputer)
         ship.app.onBoardComputer->SetMuted(false);

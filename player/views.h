@@ -6,6 +6,7 @@
 #include <memory>
 
 class ShipTarn;
+struct SeatSettings;
 
 // The player's eyes: in the cockpit, behind the ship, round it, in one of its towers, in a film, and round
 // the wreck when all is over. ShipTarn keeps which of them it is; here is where they stand and look.
@@ -49,6 +50,7 @@ public:
     void BeginFilm() override;
     void EndFilm() override;
     bool ShowsFilm() const override { return filmActive; }
+    void LeaveFilmIn(SeatSettings& settings) const; // as they will be after it
 
     // What the keys for looking around ask for: -1, 0 or 1.
     int observePitch = 0, observeYaw = 0;

@@ -51,6 +51,8 @@ TEST(Gates, LeadToAnotherSunAndBack) {
                 "hunter.ai.setTask('Attack', scenario.playerShip);");
             player.WaitUntil([] { return Find("Wingman") && Find("Hunter"); });
             game.clock.fixedStepMode = true;
+            Pilot::Ship().SetViewMode(ShipTarn::CockpitView);
+            Pilot::Ship().radarRange = 1;
             const struct {
                 float frame;
                 const char *gate, *place, *exit;
@@ -68,7 +70,14 @@ TEST(Gates, LeadToAnotherSunAndBack) {
                 player.Photograph(std::string("behind ") + gate + ".png");
                 EXPECT_TRUE(Find("Wingman"));
                 EXPECT_TRUE(Find("Hunter"));
+                EXPECT_TRUE(Pilot::Ship().ShowsCabin());
+                EXPECT_EQ(Pilot::Ship().radarRange, 1);
             }
+            game.vm->RunString("scenario.startFilm(); scenario.jump('Terna', vector(0, 9000000, 0));");
+            ArriveAt(player, "Terna");
+            EXPECT_FALSE(Pilot::Ship().IsCockpitView()) << "the film goes on";
+            game.vm->RunString("scenario.stopFilm();");
+            EXPECT_TRUE(Pilot::Ship().ShowsCabin());
         }),
         0);
 }
