@@ -18,6 +18,10 @@ constexpr const char* HologramNodes[] = {
     "ovl",     "ovr",     "razg",     "per",        "Danger",    "clik02",  "clik03",  "Damage",
     "lon",     "lon01",   "Roll",     "Tang",       "Gologramma"};
 
+// Nothing switches these rays on.
+constexpr const char* RayNodes[] = {"Luchi01", "Luchi02", "Sphere01", "Sphere03",
+                                    "Or",      "Or01",    "Oreol",    "TV"};
+
 bool HangsBelowOneOf(const std::vector<N5tNode*>& others, const N5tNode& node) {
     for (const N5tNode* above = node.parent; above; above = above->parent)
         if (std::ranges::find(others, above) != others.end())
@@ -30,6 +34,9 @@ bool HangsBelowOneOf(const std::vector<N5tNode*>& others, const N5tNode& node) {
 HologramBoard::HologramBoard(const ShipTarn& ship, const N5tScene& model, bool hasRadar)
     : ship(ship)
     , radarPane(model.FindNode("Radar02")) {
+    for (const char* const name : RayNodes)
+        if (N5tNode* const node = model.FindNode(name))
+            node->enabled = 0;
     std::vector<N5tNode*> found;
     for (const char* const name : HologramNodes)
         if (N5tNode* const node = model.FindNode(name))

@@ -34,14 +34,16 @@ protected:
 // ---- Cockpits of white plates, each of which is named like an instrument
 
 constexpr const char* plates[] = {
-    "hull",    "Panel",      "Kolt",        "Plane07",  "Plane05",    "Plane08", "P",       "P01",
-    "Geo",     "Plane30",    "Plane16",     "Plane28",  "Plane12",    "Plane15", "Plane19", "Plane22",
-    "Radar02", "Plane27",    "Plane23",     "Klavishi", "connection", "geopan",  "loadpan", "par",
-    "sh",      "ovl",        "ovr",         "razg",     "per",        "Danger",  "clik02",  "clik03",
-    "Damage",  "lon",        "lon01",       "Roll",     "Tang",       "Cifra",   "Cifra03", "Km/s",
-    "Cifra07", "Km",         "ln07",        "w",        "lt07",       "w01",     "Power",   "Power L",
-    "Energy",  "Fuel",       "Oxy",         "Shield",   "Gologramma", "Radar",   "shar",    "tre",
-    "vek",     "Shnur+Elka", "Shnur+Cherep"};
+    "hull",    "Panel",      "Kolt",         "Plane07",    "Plane05", "Plane08",  "P",
+    "P01",     "Geo",        "Plane30",      "Plane16",    "Plane28", "Plane12",  "Plane15",
+    "Plane19", "Plane22",    "Radar02",      "Plane27",    "Plane23", "Klavishi", "connection",
+    "geopan",  "loadpan",    "par",          "sh",         "ovl",     "ovr",      "razg",
+    "per",     "Danger",     "clik02",       "clik03",     "Damage",  "lon",      "lon01",
+    "Roll",    "Tang",       "Cifra",        "Cifra03",    "Km/s",    "Cifra07",  "Km",
+    "ln07",    "w",          "lt07",         "w01",        "Power",   "Power L",  "Energy",
+    "Fuel",    "Oxy",        "Shield",       "Gologramma", "Radar",   "shar",     "tre",
+    "vek",     "Shnur+Elka", "Shnur+Cherep", "Luchi01",    "Luchi02", "Sphere01", "Sphere03",
+    "Or",      "Or01",       "Oreol",        "TV"};
 constexpr int columns = 10;
 
 N5mVector FindPlate(std::size_t number) {
@@ -67,7 +69,7 @@ void WriteSeat(const std::string& without) {
                                                       : N5mVector{x, y, 0};
             model.Add(corner, N5mVector{0, 0, -1}, 0.5f, 0.5f);
         }
-        for (const int corner : {0, 1, 2, 0, 2, 3})
+        for (const int corner : {0, 2, 1, 0, 3, 2})
             model.Add(static_cast<std::int16_t>(corner));
         model.Close().Close();
     }
@@ -94,6 +96,9 @@ TEST_F(Instruments, AreThoseThatTheModelHas) {
     };
     const std::set<std::string> all = findLit("");
     EXPECT_GT(all.size(), 40u);
+    EXPECT_TRUE(all.contains("hull"));
+    for (const char* const ray : {"Luchi01", "Luchi02", "Sphere01", "Sphere03", "Or", "Or01", "Oreol", "TV"})
+        EXPECT_FALSE(all.contains(ray)) << ray << " would stand before the pilot's eyes";
     EXPECT_TRUE(all.contains("Radar")) << "its ball";
     for (const char* const plate : plates) {
         std::set<std::string> others = all;
