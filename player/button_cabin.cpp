@@ -14,12 +14,14 @@
 #include "player/board_light.h"
 #include "player/cabin_colours.h"
 #include "player/marks.h"
+#include "player/node_stand.h"
 #include "player/ship_tarn.h"
 #include "ships/ship.h"
 #include "weaponry/weapons.h"
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <string>
 
 namespace {
@@ -48,27 +50,94 @@ constexpr struct {
                {HudCommand::OpenInfo, "hud_service_tasks"}};
 constexpr int FirstService = 10; // from here on they act when they are let go
 
+constexpr float SeenAcross = 0.577f, SeenUp = 0.433f; // metres from the middle, a metre ahead
+
 } // namespace
 
 CabinaHud::CabinaHud(ShipTarn& ship, const std::string& model, const std::string& imagesFolder)
     : CabinaBase(ship, model)
-    , board(FindStand("Panel"))
-    , picture(FindNode("Panel") ? MakePicture(0.93f, 0.21f) : nullptr)
-    , screen(FindNode("tv"))
+    , screen(LetTurn(FindNode("tv"), 0))
     , caller(FindNode("gtv"))
     , lamp(FindNode("Omni01"))
-    , systems(FindPlace("sistems"))
-    , targets(FindPlace("main_menu"))
-    , flight(FindPlace("skorost"))
-    , weapons(FindPlace("weapon"))
-    , dial(FindPlace("kren_tong"))
     , dials(ship)
     , quads("Hud") {
+    Places places{{"sistems", &systems},
+                  {"main_menu", &targets},
+                  {"skorost", &flight},
+                  {"weapon", &weapons},
+                  {"kren_tong", &dial}};
     for (int i = 0; i < ButtonCount; ++i)
-        buttons[static_cast<std::size_t>(i)] = FindPlace(N5String::Format("knopka_%02d", i + 1).CharPtr());
+        places.emplace_back(N5String::Format("knopka_%02d", i + 1).CharPtr(),
+                            &buttons[static_cast<std::size_t>(i)]);
+    if (FindNode("Panel"))
+        LayOutBoard(places);
+    else
+        LayOutMeshes(places);
+    Fill(strip, faces);
+    if (caller) {
+        callerStand = FindStand(*caller) * Inverse(ComputeNodeWorldTransform(screen));
+        caller->enabled = 0; // there is nobody, or his picture
+    }
+    Fill(callerFace, {{{}, {0.5f, 0.5f, 1, -1}}}); // its last row comes first
     constexpr const char* files[] = {"out", "ovr", "prs", "dwn"};
     for (std::size_t i = 0; i < looks.size(); ++i)
         looks[i].reset(LoadTextureFile((imagesFolder + "\\Buttons_Cabina_" + files[i] + ".tga").c_str()));
+}
+
+void CabinaHud::LayOutBoard(const Places& places) {
+    const N5mMatrix board = FindStand(*FindNode("Panel"));
+    for (const auto& [name, place] : places)
+        if (N5tNode* const node = FindNode(name.c_str())) {
+            const N5mMatrix stand = FindStand(*node);
+            const N5mVector away = stand.t - board.t;
+            *place = {(1 + GetPart(away, board.x)) / 2, (1 - GetPart(away, board.y)) / 2,
+                      GetPart(stand.x, board.x), GetPart(stand.y, board.y)};
+        }
+    faces = {{board, {0.5f, 0.5f, 1, 1}}};
+    picture = MakePicture(0.93f, 0.21f);
+}
+
+// In rows, each as large as it is on the screen.
+void CabinaHud::LayOutMeshes(const Places& places) {
+    constexpr float apart = 0.01f; // part of the picture
+    constexpr float rim = 0.02f;   // metres of both sides, where nothing is written
+    float x = apart, top = apart, bottom = apart;
+    for (const auto& [name, place] : places) {
+        const std::size_t first = faces.size();
+        for (const std::string& shown :
+             {name, "d_" + name, "d_" + name + "01"}) // buttons, and what is on them
+            if (N5tNode* const node = FindNode(shown.c_str()))
+                faces.push_back({FindStand(*node), {}});
+        if (faces.size() == first)
+            continue;
+        const N5mMatrix& stand = faces.back().stand;
+        const float away = std::max(stand.t.Length(), 0.1f), halfWidth = stand.x.Length();
+        const float width = std::min(halfWidth / (SeenAcross * away), 1 - 2 * apart),
+                    height = std::min(stand.y.Length() / (SeenUp * away), 1.0f);
+        if (x + width + apart > 1) {
+            x = apart;
+            top = bottom + apart;
+        }
+        *place = {x + width / 2, top + height / 2, width, height};
+        x += width + apart;
+        bottom = std::max(bottom, top + height);
+        for (std::size_t i = first; i < faces.size(); ++i)
+            faces[i].part = *place;
+        if (!name.starts_with("knopka"))
+            place->width *= std::max(1 - rim / (2 * halfWidth), 0.5f);
+    }
+    if (faces.empty())
+        return;
+    const float whole = bottom + apart;
+    const auto fit = [&](CabinPlace& place) {
+        place.y /= whole;
+        place.height /= whole;
+    };
+    for (const auto& [name, place] : places)
+        fit(*place);
+    for (Face& face : faces)
+        fit(face.part);
+    picture = MakePicture(1, std::min(whole, 2.0f));
 }
 
 CabinaHud::~CabinaHud() {
@@ -88,14 +157,21 @@ bool CabinaHud::FindCursor(float& x, float& y) const {
         return false;
     const ScreenView view{ship.GetCockpitMatrix(), ship.GetProjectionMatrix()};
     const N5mVector pointer = ship.GetPointer() * 0.01f, ray = view.GetRay(pointer.x, pointer.y);
-    const N5mVector normal = Cross(board.x, board.y);
-    const float towards = ray.DotWith(normal);
-    if (std::abs(towards) < 0.000001f)
-        return false;
-    const N5mVector met = ray * (board.t.DotWith(normal) / towards) - board.t;
-    x = (1 + GetPart(met, board.x)) / 2;
-    y = (1 - GetPart(met, board.y)) / 2;
-    return true;
+    float nearest = std::numeric_limits<float>::max();
+    for (const auto& [stand, part] : faces) {
+        const N5mVector normal = Cross(stand.x, stand.y);
+        const float away = stand.t.DotWith(normal) / ray.DotWith(normal);
+        if (!(away > 0 && away < nearest)) // nor beside it
+            continue;
+        const N5mVector met = ray * away - stand.t;
+        const float across = GetPart(met, stand.x), up = GetPart(met, stand.y);
+        if (std::abs(across) > 1 || std::abs(up) > 1)
+            continue;
+        nearest = away;
+        x = part.x + part.width * across / 2;
+        y = part.y - part.height * up / 2;
+    }
+    return nearest < std::numeric_limits<float>::max();
 }
 
 int CabinaHud::FindButton() const {
@@ -137,9 +213,23 @@ bool CabinaHud::Scroll(int rows) {
 
 // ---- Drawing
 
+// As he sees it who looks straight ahead.
+float CabinaHud::FindTop(float left, float right) const {
+    float top = 1;
+    for (const auto& [stand, part] : faces) {
+        const float away = std::max(stand.t.z, 0.1f), middle = 0.5f + 0.5f * stand.t.x / (SeenAcross * away),
+                    half = 0.5f * std::abs(stand.x.x) / (SeenAcross * away);
+        if (middle - half < right && middle + half > left)
+            top = std::min(top, 0.5f - 0.5f * (stand.t.y + std::abs(stand.y.y)) / (SeenUp * away));
+    }
+    return top;
+}
+
+N5mMatrix CabinaHud::GetCallerStand() const { return callerStand * ComputeNodeWorldTransform(screen); }
+
 float CabinaHud::GetCallerBottom() const {
     const ScreenView view = GetView();
-    const N5mMatrix stand = caller ? ComputeNodeWorldTransform(caller) : N5mMatrix();
+    const N5mMatrix stand = GetCallerStand();
     constexpr float margin = 0.01f;
     float bottom = 0;
     for (const float across : {-1.0f, 1.0f})
@@ -159,11 +249,8 @@ void CabinaHud::DrawModel(DWORD flags, DrawExtra extra) {
     pose.node = screen;
     pose.Apply(turn.RotationY(-widest * folded));
     CabinaBase::DrawModel(flags, extra);
-    if (IDirect3DTexture9* const head = ship.caller.GetPicture(); head && caller && !extra.callback) {
-        N5mMatrix stand = ComputeNodeWorldTransform(caller);
-        stand.y = -stand.y; // its last row comes first
-        DrawPicture(stand, *head);
-    }
+    if (IDirect3DTexture9* const head = ship.caller.GetPicture(); head && caller && !extra.callback)
+        DrawPicture(GetCallerStand(), callerFace, *head);
     pose.Restore();
 }
 
@@ -188,7 +275,7 @@ void CabinaHud::DrawInstruments() {
         font->FlushBatch();
         DevSetDepthTest(1);
     }
-    DrawPicture(board, *picture->Own(0));
+    DrawPicture({}, strip, *picture->Own(0));
 }
 
 void CabinaHud::DrawButtons() {

@@ -8,8 +8,8 @@
 #include <string>
 
 // A cockpit with buttons and screens instead of the menu's drawers: the mouse presses them while it points.
-// They lie on a board, the node "Panel", each at the place of its own node. A small screen unfolds beside the
-// window while somebody is on the phone.
+// They lie on a board, the node "Panel", each at the place of its own node; without a board each is seen on
+// its own mesh. A small screen unfolds beside the window while somebody is on the phone.
 class CabinaHud final : public CabinaBase {
 public:
     CabinaHud(ShipTarn& ship, const std::string& model, const std::string& imagesFolder);
@@ -20,6 +20,7 @@ public:
     bool ShowsMenu() const override { return picture != nullptr; }
     bool ShowsCaller() const override { return caller != nullptr; }
     float GetCallerBottom() const override;
+    float FindTop(float left, float right) const override;
     bool Press() override;
     void LetGo() override;
     bool Scroll(int rows) override;
@@ -27,7 +28,10 @@ public:
 private:
     static constexpr int ButtonCount = 15, None = -1;
 
-    bool FindCursor(float& x, float& y) const; // on the board; false while the mouse steers
+    using Places = std::vector<std::pair<std::string, CabinPlace*>>; // of instruments, by their nodes
+    void LayOutBoard(const Places& places);
+    void LayOutMeshes(const Places& places);
+    bool FindCursor(float& x, float& y) const; // in the picture; false while the mouse steers
     int FindButton() const;                    // under the cursor
     void Send(int button) const;
 
@@ -49,13 +53,17 @@ private:
     // In smaller letters where there is too little room.
     void WriteRows(const CabinPlace& place, const std::vector<Row>& rows) const;
 
-    const N5mMatrix board;
-    RenderTargetSet* picture = nullptr;
+    N5mMatrix GetCallerStand() const;
+
+    RenderTargetSet* picture = nullptr; // of all instruments
+    std::vector<Face> faces;            // that show it
+    N5wStrip strip, callerFace;
     N5tNode* const screen;     // that unfolds
     N5tNode* const caller;     // whose head is seen on it
+    N5mMatrix callerStand;     // on the screen
     const N5tNode* const lamp; // lights all that the sun doesn't reach
     std::array<CabinPlace, ButtonCount> buttons;
-    const CabinPlace systems, targets, flight, weapons, dial;
+    CabinPlace systems, targets, flight, weapons, dial;
 
     Dials dials;
     ScreenQuads quads;

@@ -4,6 +4,7 @@
 #include "engine/gui/font.h"
 #include "engine/render/mesh.h"
 #include "engine/render/scene.h"
+#include "player/node_stand.h"
 #include "player/ship_tarn.h"
 
 #include <algorithm>
@@ -17,8 +18,6 @@ struct CornerVertex {
     float u, v;
     static constexpr DWORD Format = VertexPosition | VertexDiffuse | VertexTexture1;
 };
-
-CornerVertex MakeCorner(float x, float y) { return {{x, y, 0}, 0xFFFFFFFF, (x + 1) / 2, (1 - y) / 2}; }
 
 // The others take longer than what is behind them.
 bool HidesMuch(const N5tNode& mesh) {
@@ -39,9 +38,10 @@ CabinaBase::CabinaBase(ShipTarn& ship, const std::string& model)
     , effect(LoadEffect("Hud")) {
     scene->sharesTextures = true;
     scene->Open(model.c_str());
-    for (Ornament& ornament : ornaments)
-        ornament.node = FindNode(ornament.name);
-    square.Fill(std::array{MakeCorner(-1, 1), MakeCorner(1, 1), MakeCorner(-1, -1), MakeCorner(1, -1)});
+    for (Ornament& ornament : ornaments) {
+        N5tNode* const onCord = FindNode(ornament.name);
+        ornament.node = LetTurn(onCord ? onCord : FindNode(ornament.otherName), 1);
+    }
 }
 
 CabinaBase::~CabinaBase() = default;
@@ -53,19 +53,6 @@ RenderTargetSet* CabinaBase::MakePicture(float width, float height) {
 }
 
 N5tNode* CabinaBase::FindNode(const char* name) const { return scene->FindNode(name); }
-
-N5mMatrix CabinaBase::FindStand(const char* name) const {
-    N5tNode* const node = FindNode(name);
-    return node ? ComputeNodeWorldTransform(node) : N5mMatrix();
-}
-
-CabinPlace CabinaBase::FindPlace(const char* node) const {
-    if (!FindNode(node))
-        return {};
-    const N5mMatrix board = FindStand("Panel"), stand = FindStand(node);
-    return {(1 + GetPart(stand.t - board.t, board.x)) / 2, (1 - GetPart(stand.t - board.t, board.y)) / 2,
-            GetPart(stand.x, board.x), GetPart(stand.y, board.y)};
-}
 
 ScreenView CabinaBase::GetView() const {
     return {N5mMatrix().Translation(ship.GetCockpitPlace()) * ship.GetCockpitMatrix(),
@@ -121,11 +108,30 @@ void CabinaBase::ClearScenes() { added.clear(); }
 
 // ---- Drawing
 
-void CabinaBase::DrawPicture(const N5mMatrix& place, IDirect3DTexture9& picture) const {
+void CabinaBase::Fill(N5wStrip& strip, const std::vector<Face>& faces) {
+    std::vector<CornerVertex> corners;
+    for (const auto& [stand, part] : faces) {
+        const auto add = [&](float x, float y) {
+            corners.push_back({stand.t + stand.x * x + stand.y * y, 0xFFFFFFFF, part.x + part.width * x / 2,
+                               part.y - part.height * y / 2});
+        };
+        if (!corners.empty()) { // between two faces the strip has triangles without a size
+            corners.push_back(corners.back());
+            add(-1, 1);
+        }
+        for (const float y : {1.0f, -1.0f})
+            for (const float x : {-1.0f, 1.0f})
+                add(x, y);
+    }
+    strip.Fill(corners);
+}
+
+void CabinaBase::DrawPicture(const N5mMatrix& place, const N5wStrip& faces,
+                             IDirect3DTexture9& picture) const {
     DevPushWorldMatrix(place, 1);
     DevApplyStagePreset(0);
     DevSetTexture(&picture, 0);
-    square.DrawTriangles(effect.get());
+    faces.DrawTriangles(effect.get());
     DevPopWorldMatrix();
 }
 

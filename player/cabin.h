@@ -17,8 +17,8 @@ class N5tNode;
 class N5tScene;
 class ShipTarn;
 
-// Where something lies on a cockpit's board, the node "Panel": its middle and its size are parts of the
-// board, from the left upper corner.
+// Where an instrument lies in the picture of all: its middle and its size are parts of that, from the left
+// upper corner.
 struct CabinPlace {
     float x = 0, y = 0, width = 0, height = 0;
     bool Has(float atX, float atY) const {
@@ -32,7 +32,7 @@ inline float GetPart(const N5mVector& of, const N5mVector& axis) {
 }
 
 // What the pilot sees of his own ship from inside. The model's origin is between his eyes. Whatever shows a
-// picture has a node for its place: the middle, and half of the width and height along the first two axes.
+// picture has a node for its place: node_stand.h.
 class CabinaBase {
 public:
     virtual ~CabinaBase();
@@ -46,12 +46,13 @@ public:
     void AddScene(const N5String& model); // that a mission puts there
     void ClearScenes();
 
-    CabinPlace FindPlace(const char* node) const; // without a size when the model has no such node
     struct ScreenSpot {
         float x, y, width; // its middle; parts of the screen
     };
     std::optional<ScreenSpot> FindOnScreen(const char* node) const; // nothing without the node
     virtual bool ShowsRadar() const { return false; }
+    // Where the screens between these sides begin; parts of the screen.
+    virtual float FindTop(float /*left*/, float /*right*/) const { return 1; }
     virtual IDirect3DTexture9* GetCursor() const {
         return nullptr;
     } // of the mouse that steers; null: the usual
@@ -71,11 +72,15 @@ protected:
     ScreenView GetView() const; // of what stands in the cockpit
     const N5tScene& GetModel() const { return *scene; }
     N5tNode* FindNode(const char* name) const;
-    N5mMatrix FindStand(const char* name) const; // of a node in the cockpit; the identity without one
     // To draw instruments into: as large as they are on the screen, in parts of it, so that their texts are
     // sharp.
     static RenderTargetSet* MakePicture(float width, float height);
-    void DrawPicture(const N5mMatrix& place, IDirect3DTexture9& picture) const;
+    struct Face { // that shows a part of a picture
+        N5mMatrix stand;
+        CabinPlace part;
+    };
+    static void Fill(N5wStrip& strip, const std::vector<Face>& faces);
+    void DrawPicture(const N5mMatrix& place, const N5wStrip& faces, IDirect3DTexture9& picture) const;
     virtual void DrawModel(DWORD flags, DrawExtra extra);
     virtual void DrawInstruments() = 0;
 
@@ -84,7 +89,7 @@ protected:
 private:
     // Hangs on a cord: its angles about three axes in radians, and how fast they change.
     struct Ornament {
-        const char* name;
+        const char *name, *otherName;
         float pull, damping, stiffness; // of the cord as a pendulum
         float twist, twistDamping, twistStiffness;
         N5tNode* node = nullptr;
@@ -96,10 +101,9 @@ private:
 
     const std::unique_ptr<N5tScene> scene;
     std::vector<std::unique_ptr<N5tScene>> added;
-    std::array<Ornament, 2> ornaments{{{"Shnur+Elka", 200, 0.2f, 100, 100, 0.01f, 0.1f},
-                                       {"Shnur+Cherep", 150, 0.4f, 200, 150, 0.05f, 0.05f}}};
+    std::array<Ornament, 2> ornaments{{{"Shnur+Elka", "Elka", 200, 0.2f, 100, 100, 0.01f, 0.1f},
+                                       {"Shnur+Cherep", "Cherep", 150, 0.4f, 200, 150, 0.05f, 0.05f}}};
     N5mMatrix shake;
     const DepthCover cover;
     const EffectHolder effect;
-    N5wStrip square;
 };

@@ -34,12 +34,14 @@ public:
             Add(digits[i], Zero + number % 10);
     }
 
-    // Metres, or kilometres from ten of them on.
+    // Metres, or kilometres from ten of them on. What needs more digits isn't shown.
     void AddLength(std::span<const char* const> digits, float metres, const char* unit, Sign small,
                    Sign large) {
-        constexpr int most = 9999;
         const bool isLarge = metres >= 10000;
-        AddNumber(digits, static_cast<int>(std::min(isLarge ? metres / 1000 : metres, float(most))));
+        const float number = isLarge ? metres / 1000 : metres;
+        if (number >= 10000)
+            return;
+        AddNumber(digits, static_cast<int>(number));
         Add(unit, isLarge ? large : small);
     }
 

@@ -5,6 +5,8 @@
 #include "windows/menu_layout.h"
 #include "world/selection.h"
 
+#include <algorithm>
+
 static CabinaBase::ScreenSpot ReadHome() {
     const N5wRectangle place = MenuLayout("sight", HudMenuFile, MenuLayout::LikeOurOwn).GetSides("radar_");
     return {(place.left + place.right) / 2 / SightScreen.x, (place.top + place.bottom) / 2 / SightScreen.y,
@@ -20,12 +22,14 @@ Scopes::Scopes(const ShipTarn& ship)
 // Drawers have a radar of their own, and so have some cockpits.
 Scopes::Places Scopes::FindPlaces() const {
     constexpr float space = 0.01f;
-    const CabinaBase* const cabin = ship.ShowsCabin() ? ship.GetCabin() : nullptr;
+    const bool inCabin = ship.ShowsCabin() && !ship.app.innerObject; // not at a port's guns
+    const CabinaBase* const cabin = inCabin ? ship.GetCabin() : nullptr;
     const bool drawers = IsPointing(ship.app) && !cabin;
     const bool keysStandThere = ship.app.showsHudHelp && (drawers || cabin);
     CabinaBase::ScreenSpot spot = home;
+    const float half = home.width / 2;
     if (cabin)
-        spot.y = 0.67f;
+        spot.y = std::min(0.67f, cabin->FindTop(spot.x - half, spot.x + half) - half * ScreenQuads::Aspect);
     else if (drawers)
         spot = {0.11f, 0.54f, home.width};
     Places places;

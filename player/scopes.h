@@ -1,5 +1,6 @@
 #pragma once
 
+#include "player/cabin.h"
 #include "player/dials.h"
 #include "player/radar.h"
 #include "player/target_picture.h"

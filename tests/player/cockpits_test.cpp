@@ -1,3 +1,4 @@
+#include "content/make/model_writer.h"
 #include "game/hud.h"
 #include "game/menu_commands.h"
 #include "player/cabin_digits.h"
@@ -7,6 +8,7 @@
 #include "world/ship.h"
 #include "world/world.h"
 
+#include <filesystem>
 #include <numbers>
 
 namespace {
@@ -89,6 +91,87 @@ TEST(Pelican, IsFlownWithButtonsAndFromItsTurret) {
     EXPECT_EQ(PlayTarn(fly), 0);
 }
 
+namespace {
+
+// Buttons and screens are meshes that lie on a slope before the pilot.
+struct Plate {
+    std::string name;
+    float x, y, halfWidth, halfHeight; // metres
+};
+
+std::vector<Plate> ListPlates() {
+    std::vector<Plate> plates{
+        {"sistems", -0.42f, -0.18f, 0.1f, 0.07f},   {"main_menu", -0.2f, -0.18f, 0.1f, 0.07f},
+        {"skorost", 0, -0.18f, 0.08f, 0.07f},       {"weapon", 0.18f, -0.18f, 0.08f, 0.07f},
+        {"kren_tong", 0.36f, -0.18f, 0.07f, 0.07f}, {"tv", -0.35f, 0.2f, 0.08f, 0.08f},
+        {"gtv", -0.35f, 0.2f, 0.07f, 0.07f},        {"Cherep", 0.35f, 0.2f, 0.03f, 0.06f}};
+    for (int i = 0; i < 15; ++i)
+        plates.push_back({N5String::Format("knopka_%02d", i + 1).CharPtr(), -0.4f + 0.18f * float(i % 5),
+                          -0.285f - 0.035f * float(i / 5), 0.08f, 0.014f});
+    return plates;
+}
+
+N5mVector FindOnSlope(float x, float y) { return {x, y, 1 + 0.5f * (y + 0.3f)}; }
+
+void WriteCockpit(const std::string& file) {
+    ModelWriter model(ModelWriter::Text);
+    model.Open("MDLS", "cockpit", N5mVector(), 2.0f, 0);
+    for (const Plate& plate : ListPlates()) {
+        model.Open("OBJI", plate.name, FindOnSlope(plate.x, plate.y), plate.halfWidth * 2, "DEFAULT", 5,
+                   ModelColour{255, 255, 255, 255}, ModelColour{255, 255, 255, 255}, 0, 1 | 2 | 16, 4, 6, 4);
+        for (const auto& [x, y] : {std::pair{-1, 1}, {1, 1}, {1, -1}, {-1, -1}})
+            model.Add(
+                FindOnSlope(plate.x + plate.halfWidth * float(x), plate.y + plate.halfHeight * float(y)),
+                N5mVector{0, 0, -1}, 0.5f, 0.5f);
+        for (const int corner : {0, 2, 1, 0, 3, 2})
+            model.Add(static_cast<std::int16_t>(corner));
+        model.Close();
+    }
+    model.Close();
+    ASSERT_TRUE(WriteWholeFile(file, model.Finish()));
+}
+
+} // namespace
+
+// Without a board every button answers and every screen shows its picture where its own mesh is.
+TEST(ButtonCockpit, MayBeMadeOfMeshes) {
+    const auto fly = [](Player& player) {
+        Hands hands(player);
+        Begin(player);
+        GameApp& game = *GameApp::Get();
+        std::filesystem::copy("Models/Pelican", "Meshes");
+        WriteProfileString("Meshes/Pelican.ini", "CABIN", "CabinaModel", "Meshes/cockpit.n5t");
+        WriteCockpit("Meshes/cockpit.n5t");
+        game.world->FindEquipment("Ship Pelican")->Model = "Meshes/Pelican.ini";
+        ChangeShip(player, "Ship Pelican");
+        ShipTarn& ship = *game.playerShip;
+        ship.SetViewMode(ShipTarn::CockpitView);
+        hands.Press(Action::AutoMouseMode);
+        player.Wait(3);
+        player.Photograph("meshes.png");
+        hands.Press(Action::SelectEnemy);
+        HudMenu& menu = *game.hudMenu;
+        const std::pair<std::string, int> answers[] = {
+            {"knopka_02", HudCommand::FirstOrder + 1},    {"knopka_05", HudCommand::FirstCategory},
+            {"knopka_10", HudCommand::FirstCategory + 5}, {"knopka_13", HudCommand::OpenPhone},
+            {"knopka_14", HudCommand::OpenMap},           {"knopka_15", HudCommand::OpenInfo}};
+        for (const Plate& plate : ListPlates()) {
+            if (!plate.name.starts_with("knopka"))
+                continue;
+            const N5mVector place = FindOnSlope(plate.x, plate.y);
+            player.PointAt(50 + 50 * place.x / place.z / 0.577f, 50 - 50 * place.y / place.z / 0.433f);
+            EXPECT_TRUE(ship.GetCabin()->Press()) << plate.name;
+            ship.GetCabin()->LetGo();
+            for (const auto& [name, command] : answers)
+                EXPECT_TRUE(name != plate.name || menu.IsOn(command)) << name;
+            for (const int close : {HudCommand::ClosePhone, HudCommand::CloseMap, HudCommand::CloseInfo})
+                menu.Send(close);
+        }
+        player.Photograph("meshes_pressed.png");
+    };
+    EXPECT_EQ(PlayTarn(fly), 0);
+}
+
 TEST(CabinDigits, SayHowFastAndWhereTheShipIs) {
     constexpr double degree = std::numbers::pi / 180;
     CabinReadings readings{
@@ -97,6 +180,11 @@ TEST(CabinDigits, SayHowFastAndWhereTheShipIs) {
     EXPECT_EQ(Read(readings, speed), "250 4");
     readings.speed = 12000;
     EXPECT_EQ(Read(readings, speed), "12 5");
+    const auto height = {"Cifra04", "Cifra05", "Cifra06", "Cifra07", "Km"};
+    readings.altitude = 9'999'000;
+    EXPECT_EQ(Read(readings, height), "9999 7");
+    readings.altitude = 10'000'000;
+    EXPECT_EQ(Read(readings, height), "") << "it would be a wrong one";
     EXPECT_EQ(Read(readings, {"ln01", "ln02", "ln03"}), "30");
     EXPECT_EQ(Read(readings, {"ln04", "ln05", "ln06", "ln07", "w"}), "300 2")
         << "30 minutes, 0 seconds, south";
