@@ -3,6 +3,7 @@
 #include "engine/gui/font.h"
 #include "game/running_game.h"
 #include "hudmenus/sight_panel.h"
+#include "player/gun_post.h"
 #include "weaponry/weapon.h"
 #include "windows/window_helpers.h"
 #include "world/location_object.h"
@@ -142,7 +143,8 @@ void MarkFrames::KeepCaptionsOff(const std::vector<Square>& squares) {
 // In a crowd only the target and whoever has room beside his frame are named.
 void MarkFrames::DrawCaption(const ScreenQuads::Shape& frame, const N5String& text, DWORD colour,
                              bool isSelected) {
-    if (!game.font || text.IsEmpty() || game.showsHudHelp) // the keys are to be read
+    const bool keysAreInTheWay = game.showsHudHelp && !FindGunPost(game.innerObject); // there are few
+    if (!game.font || text.IsEmpty() || keysAreInTheWay)
         return;
     const float tall = frame.height * ScreenQuads::Aspect;
     const auto lines = static_cast<float>(1 + std::ranges::count(text.View(), '\n'));

@@ -21,6 +21,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 #include <vector>
 
 namespace {
@@ -32,15 +33,17 @@ constexpr const char* CursorFiles[] = {"Hud\\Cursors\\Cur_Normal", "Hud\\Cursors
 constexpr DWORD ValueColour = DevMakeColor(90, 255, 255, 255), DimColour = DevMakeColor(170, 235, 240, 255),
                 AlarmColour = DevMakeColor(255, 70, 40, 255), FallColour = DevMakeColor(255, 170, 40, 255);
 
-// The keys that a flight needs first. Together with the modifier key some do what another text says.
-constexpr struct {
+// The keys that a flight needs first.
+struct HelpRow {
     int action;
-    const char* withModifier = nullptr;
-} HelpRows[] = {
+    const char* title = nullptr; // instead of its own
+    bool withModifier = false;
+};
+constexpr HelpRow FlightKeys[] = {
     {Action::Engine_Fwd},
     {Action::Engine_Rev},
-    {Action::Engine_Fwd, "hud_help_orbital_on"},
-    {Action::Engine_Rev, "hud_help_orbital_off"},
+    {Action::Engine_Fwd, "hud_help_orbital_on", true},
+    {Action::Engine_Rev, "hud_help_orbital_off", true},
     {Action::Booster},
     {Action::RollLeft},
     {Action::RollRight},
@@ -61,6 +64,15 @@ constexpr struct {
     {Action::AutoMouseMode},
     {Action::NextHudMode},
     {Action::ShowMissionTasks},
+    {Action::QuickSave},
+    {Action::MainMenu},
+};
+constexpr HelpRow GunKeys[] = {
+    {Action::AutoMouseMode, "hud_help_guns"},
+    {Action::PrimaryFire},
+    {Action::SelectEnemy},
+    {Action::RadarMode},
+    {Action::NextHudMode},
     {Action::QuickSave},
     {Action::MainMenu},
 };
@@ -101,6 +113,8 @@ void SightPanel::Draw(const ShipTarn& ship, const UnitTexts& units, bool withBar
     if (FindGunPost(game.innerObject)) { // the rest is about the ship
         DrawPictures(layout.towerCorners);
         DrawWeapons(ship);
+        if (game.showsHudHelp)
+            DrawHelp();
         texts.Draw();
         return DevSetDepthTest(1);
     }
@@ -274,7 +288,7 @@ void SightPanel::DrawFlight(const ShipTarn& ship, const UnitTexts& units) {
             Write(layout.speeds.x, layout.speeds.y - up, value, ValueColour);
         };
         write(2 * line, "hud_speed", FormatSpeed(GetShownSpeed(ship), units));
-        if (ship.nearSurface)
+        if (ship.KnowsHeight())
             write(line, "hud_altitude", FormatDistance(ship.altitude, units));
     } else if (ship.GetCabin()->ShowsMenu()) { // it lists the weapons, too
         return;
@@ -315,15 +329,17 @@ void SightPanel::DrawWeapon(const Weapon& weapon, float y) {
 void SightPanel::DrawHelp() {
     if (!game.font)
         return;
+    const std::span<const HelpRow> rows =
+        FindGunPost(game.innerObject) ? std::span<const HelpRow>(GunKeys) : FlightKeys;
     const float line = game.font->GetHeight();
     const float top = 0.02f + 3 * line; // below the messages
     float y = top, left = layout.keyNames.x, right = layout.keyTitles.x;
     const float room = layout.keyNames.y - y,
-                row = std::min(line * 1.2f, room / static_cast<float>(std::size(HelpRows)));
-    for (const auto& [action, withModifier] : HelpRows) {
+                row = std::min(line * 1.2f, room / static_cast<float>(rows.size()));
+    for (const auto& [action, otherTitle, withModifier] : rows) {
         std::string input = game.actionBindings->GetShortInputName(action);
         const char* const title =
-            withModifier ? Localise(withModifier) : game.actionBindings->GetActionTitle(action);
+            otherTitle ? Localise(otherTitle) : game.actionBindings->GetActionTitle(action);
         if (input.empty() || !title)
             continue;
         if (withModifier)
@@ -334,6 +350,7 @@ void SightPanel::DrawHelp() {
         right = std::max(right, layout.keyTitles.x + game.font->GetTextWidth(title));
         y += row;
     }
+    readings.push_back({left, top, right - left, y - top});
     constexpr float edge = 1.7f; // where it fades
     texts.Darken({(left + right) / 2, (top + y) / 2, (right - left) * edge,
                   (y - top) * edge / ScreenQuads::Aspect, 0, DevMakeColor(0, 0, 0, 210)});

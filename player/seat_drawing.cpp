@@ -75,11 +75,11 @@ void ShipTarn::RenderOverlay() {
     const bool inTower = FindGunPost(app.innerObject);
     if (!app.innerObject || inTower)
         hud.Draw(HUD::Squares);
-    if (views.IsOrbit())
+    if (views.IsOrbit() && !inTower)
         return;
     if (!inTower)
         DrawTowerHud();
-    if (app.innerObject)
+    if (app.innerObject && !inTower)
         return;
     if (!scopes)
         scopes = std::make_unique<Scopes>(*this);

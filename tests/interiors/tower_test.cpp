@@ -40,6 +40,24 @@ TEST(GunTower, IsMannedFromItsCabin) {
                   const GunPost* const cabin = FindGunPost(game.innerObject);
                   ASSERT_TRUE(cabin && tower.IsManned());
                   player.Photograph("gun_tower.png");
+                  const auto countLit = [&](double left, double top) { // in a fifth of the screen each way
+                      player.Wait(2);
+                      const Picture picture = ReadPicture(DevGetDevice());
+                      int lit = 0;
+                      for (UINT y = 0; y < picture.height / 5; ++y)
+                          for (UINT x = 0; x < picture.width / 5; ++x)
+                              lit += (picture.At(UINT(left * picture.width) + x,
+                                                 UINT(top * picture.height) + y) &
+                                      255) > 150;
+                      return lit;
+                  };
+                  const int withRadar = countLit(0, 0.75), withoutKeys = countLit(0.1, 0.08);
+                  game.playerShip->showsRadar = 0;
+                  game.showsHudHelp = true;
+                  EXPECT_GT(withRadar, countLit(0, 0.75) + 200);
+                  EXPECT_GT(countLit(0.1, 0.08), withoutKeys + 200);
+                  player.Photograph("gun_tower_keys.png");
+                  game.showsHudHelp = false;
 
                   player.Press(Player::Space);
                   ASSERT_FALSE(port.GetCurrentRoom()->IsFree());
