@@ -49,6 +49,7 @@ void PlayerClient::Update() {
     sinceVideoCall = videoCall ? 0 : sinceVideoCall + time;
     sinceCall = GetLine() == Line::Idle ? sinceCall + time : 0;
     sinceOffer += time;
+    sinceKey += time;
     if (voice && voice->HasEnded())
         EndVoice();
     GiveUpInTime(time);
@@ -86,6 +87,7 @@ void PlayerClient::SelectAnswer(std::size_t index) {
     if (index >= answers.size())
         return;
     digits.OnChosen(index);
+    sinceKey = 0;
     if (dialog) {
         dialog->SelectAnswer(static_cast<int>(index));
     } else { // a script offered them
@@ -113,7 +115,10 @@ bool PlayerClient::TakeDigit(int digit) {
     return true;
 }
 
-bool PlayerClient::MayBeAnswered() const { return !answers.empty() && sinceOffer > Dialog::Reaction; }
+bool PlayerClient::MayBeAnswered() const {
+    constexpr float glimpse = 0.1f; // seconds: nobody reads sooner
+    return !answers.empty() && sinceOffer > glimpse && sinceKey > Dialog::Reaction;
+}
 
 void PlayerClient::OfferAnswers(const std::vector<N5String>& texts) {
     answers = texts;
@@ -128,6 +133,7 @@ void PlayerClient::ForgetAnswers() {
 }
 
 void PlayerClient::TakeKey() {
+    sinceKey = 0;
     Dialog* const dialog = people.FindDialog();
     if (GetLine() == Line::Called) {
         PickUp();

@@ -34,7 +34,8 @@ public:
 
     N5String GetPartnerName() const;
     const std::vector<N5String>& GetAnswers() const { return answers; } // from which the player can choose
-    bool MayBeAnswered() const; // they have been there long enough to be meant
+    // At once, unless the player has just pressed a key for something else.
+    bool MayBeAnswered() const;
     int GetDigit(std::size_t answer) const { return digits.GetDigit(answer); } // 0: too many
     std::vector<std::size_t> SortAnswers() const { return digits.SortAnswers(); }
     bool IsBusy() const { return busy; }
@@ -74,7 +75,7 @@ private:
     std::vector<N5String> phoneBook;
     std::vector<N5String> answers;
     AnswerDigits digits;
-    float sinceOffer = 0; // seconds
+    float sinceOffer = 0, sinceKey = 100; // seconds
 
     std::unique_ptr<N5sSoundBuffer> ringTone, busyTone, dialTone; // null without a sound system
     std::unique_ptr<Voice> voice;

@@ -149,6 +149,16 @@ TEST_F(Calls, GiveAUsedDigitAwayAsLateAsTheyCan) {
     }
 }
 
+TEST_F(Calls, TakeAnswersAsSoonAsTheyCanBeRead) {
+    Phone().OfferAnswers({"Yes.", "No."});
+    Pass(0.2);
+    EXPECT_TRUE(Phone().MayBeAnswered());
+    Phone().TakeKey();
+    Phone().OfferAnswers({"Never.", "Always."});
+    Pass(0.2);
+    EXPECT_FALSE(Phone().MayBeAnswered()) << "that key was meant for what came before them";
+}
+
 TEST_F(Calls, EndByThemselvesWhenNobodyAnswers) {
     Phone().Call("TOVI"); // he has nothing to say
     Pass(3);
