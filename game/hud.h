@@ -25,7 +25,8 @@ public:
         return false;
     } // of the mission that is over; nothing else is seen then
     virtual void Draw() = 0;
-    virtual N5wSystem* GetSystem() = 0; // what the player can click
+    virtual N5wSystem* GetSystem() = 0;                 // what the player can click
+    virtual bool HoldsPointer() const { return false; } // it is in a window, or on a drawer
     virtual void ShowMissionTasks() = 0;
     // They have changed. False while something else is in the way: ask again.
     virtual bool TellOfMissionTasks() { return true; }
@@ -33,6 +34,7 @@ public:
     virtual std::vector<N5wRectangle> FindDrawers() const = 0; // over the flight; per cent of the screen
     // Where the head of whoever is on the phone belongs; null while no drawers are seen.
     virtual const N5wWindow* GetCallFrame() const { return nullptr; }
+    virtual const N5wWindow* GetPhoneWindow() const { return nullptr; } // with his answers, while it is open
 
     // ---- For cockpits with buttons and screens of their own, see menu_commands.h
 

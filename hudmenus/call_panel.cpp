@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr float Widest = 0.28f, Narrowest = 0.17f; // parts of the screen
+constexpr float Narrowest = 0.17f, Head = 0.09f; // parts of the screen
 
 constexpr DWORD NameColour = DevMakeColor(255, 210, 120, 255), TextColour = DevMakeColor(240, 245, 245, 255),
                 OwnColour = DevMakeColor(130, 240, 250, 255), KeyColour = DevMakeColor(170, 235, 240, 255);
@@ -36,6 +36,18 @@ bool CallPanel::IsCovered() const {
     return menu && menu->IsMenuActive() && !menu->IsOn(HudCommand::OpenPhone);
 }
 
+// To its left, or else to its right: where it lies is the layout's choice.
+void CallPanel::StandBeside(const N5wWindow& window, Place& place) {
+    constexpr float space = 0.01f;
+    const float left = window.GetScreenPosition().x * 0.01f,
+                right = left + window.GetRectangle().Width() * 0.01f;
+    const float end = left - space, roomBehind = 1 - right - 2 * space;
+    const bool fitsBefore = end - space >= Narrowest || end > roomBehind;
+    place.x = fitsBefore ? std::clamp(end - Narrowest, space, place.x) : right + space;
+    place.width = std::min(place.width, fitsBefore ? end - place.x : roomBehind);
+    place.headX = place.x;
+}
+
 CallPanel::Place CallPanel::FindPlace() const {
     const ShipTarn* const ship = game.playerShip;
     const HudMenu* const menu = game.hudMenu.get();
@@ -45,7 +57,7 @@ CallPanel::Place CallPanel::FindPlace() const {
         return {x, y, width, frame->GetRectangle().Height() * 0.01f, x + width + 0.01f, y};
     }
     const bool hasButtons = ship && ship->ShowsCabin() && ship->GetCabin()->ShowsMenu();
-    constexpr float left = 0.03f, beside = 0.29f, head = 0.09f;
+    constexpr float left = 0.03f, beside = 0.29f;
     const bool hasWindow = menu && menu->IsMenuActive();
     const bool isInStation = game.interiorMenu && game.interiorMenu->GetInterior(); // buttons in the corner
     const float top = hasButtons ? std::max(ship->GetCabin()->GetCallerBottom(), 0.14f) : 0.14f;
@@ -53,14 +65,17 @@ CallPanel::Place CallPanel::FindPlace() const {
         return {0, 0, 0, 0, left, 0.02f};
     constexpr float belowMessages = 0.11f;
     if (isInStation && !hasWindow)
-        return {beside - head, belowMessages, head, head * ScreenQuads::Aspect, beside, belowMessages};
+        return {beside - Head, belowMessages, Head, Head * ScreenQuads::Aspect, beside, belowMessages};
     if (IsPointing(game) && !hasButtons && !hasWindow)
         return {0, 0, 0, 0, beside, belowMessages};
-    return {left, top - head * ScreenQuads::Aspect, head, head * ScreenQuads::Aspect, left, top};
+    Place place{left, top - Head * ScreenQuads::Aspect, Head, Head * ScreenQuads::Aspect, left, top};
+    if (const N5wWindow* const window = menu ? menu->GetPhoneWindow() : nullptr)
+        StandBeside(*window, place);
+    return place;
 }
 
 void CallPanel::Write(std::string_view text, DWORD colour, float indent) {
-    for (const std::string& line : WrapWords(*game.font, text, width - indent)) {
+    for (const std::string& line : WrapWords(*game.font, text, place.width - indent)) {
         if (!measures)
             game.font->DrawText(place.x + indent, place.y, colour, line);
         widest = std::max(widest, indent + game.font->GetTextWidth(line));
@@ -154,7 +169,6 @@ CaptionPlace CallPanel::Measure() {
 
 // The ship's readings stay free: the lines become shorter, or begin beside them, or below those at the top.
 void CallPanel::FindRoom() {
-    width = Widest;
     for (const CaptionPlace& reading : std::exchange(covered, {})) { // in a room there are none
         const CaptionPlace texts = Measure();
         if (FindFreeTop(texts, {reading}) == texts.top)
@@ -162,7 +176,7 @@ void CallPanel::FindRoom() {
         constexpr float space = 0.01f, top = 0.2f;
         const float room = reading.left - space - place.x;
         if (room > Narrowest)
-            width = room;
+            place.width = std::min(place.width, room);
         else if (reading.top < top)
             place.y = reading.top + reading.height + space;
         else

@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+class N5wWindow;
 class RunningGame;
 
 // Who is on the phone, what is said, and which key does what: at the left edge of the screen, or
@@ -35,14 +36,15 @@ private:
     ScreenQuads quads;
     struct Place { // parts of the screen
         float headX, headY, headWidth, headHeight;
-        float x, y; // of the next line
+        float x, y;          // of the next line
+        float width = 0.28f; // that the lines may have
     };
     bool IsCovered() const;
     Place FindPlace() const;
+    static void StandBeside(const N5wWindow& window, Place& place);
     Place place{};
     bool measures = false; // how much room the texts take, without writing them
     float widest = 0;      // of their lines
-    float width = 0;       // that they may have
     std::vector<CaptionPlace> covered, ground;
     const TextureHolder plain;
 };

@@ -137,6 +137,10 @@ std::vector<N5wRectangle> FlightMenu::FindDrawers() const {
     return places;
 }
 
+const N5wWindow* FlightMenu::GetPhoneWindow() const {
+    return IsOpen(windows->phone) ? &windows->phone.GetFrame() : nullptr;
+}
+
 void FlightMenu::Draw() {
     const double now = ClockSeconds();
     const auto seconds = static_cast<float>(std::min(now - std::exchange(lastPicture, now), 0.1));
@@ -301,12 +305,17 @@ bool FlightMenu::GivesToCabin(std::uint32_t type, float value) const {
            (type == MouseWheel && cabin.Scroll(static_cast<int>(value / step)));
 }
 
+bool FlightMenu::IsDrawer(const N5wWindow* below) const {
+    return below && below != system.get() && below != kit.root;
+}
+
+bool FlightMenu::HoldsPointer() const { return opened || IsDrawer(system->GetHoverWindow()); }
+
 // Beside the drawers the mouse still fires and selects. What was pressed there can be let go anywhere, also
 // in a window that was opened meanwhile.
 int FlightMenu::OnPointer(std::uint32_t type, std::int32_t index, float value) {
     const bool moves = type == MouseX || type == MouseY;
-    const N5wWindow* const below = system->HitTest(system.get(), 0, 0);
-    const bool onDrawer = below && below != system.get() && below != kit.root;
+    const bool onDrawer = IsDrawer(system->HitTest(system.get(), 0, 0));
     if (StandsInCabin() && GivesToCabin(type, value))
         return 0;
     if (!moves && !LetsGo(type) && !onDrawer)

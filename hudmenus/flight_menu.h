@@ -26,6 +26,8 @@ public:
     std::vector<Row> GetTargets() const override;
     const N5wWindow* GetCallFrame() const override;
     std::vector<N5wRectangle> FindDrawers() const override;
+    const N5wWindow* GetPhoneWindow() const override;
+    bool HoldsPointer() const override;
     void ShowMessage(Message message) override { messages.push_back(std::move(message)); }
     void ShowStatistics() override { resultsWait = true; }
 
@@ -49,6 +51,7 @@ private:
     bool MayBeShown() const;
     bool IsPointedAt() const; // the drawers, or what the cockpit has instead
     bool StandsInCabin() const;
+    bool IsDrawer(const N5wWindow* below) const; // or a part of one
     bool HasNews() const { return !messages.empty() || resultsWait; }
     void ShowNews();
     bool IsCallerSeen() const;

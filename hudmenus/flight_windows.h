@@ -38,5 +38,4 @@ class CommunicatorWindow final : public MenuWindow {
 public:
     explicit CommunicatorWindow(FlightMenu& menu);
     bool OnCommand(int) override { return false; }
-    const N5wWindow& GetFrame() const { return *frame; }
 };

@@ -88,7 +88,7 @@ void ShipTarn::Update() {
         cabin->Update(time, strain.GetStrength());
     ShakeStick();
     Steer();
-    if (!mouseSteers && !triggers.IsHeld())
+    if (!mouseSteers && !triggers.IsHeld() && !(app.hudMenu && app.hudMenu->HoldsPointer()))
         views.LookAtEdge(pointer, time);
     LoseDisplay();
 }

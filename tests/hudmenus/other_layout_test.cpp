@@ -62,6 +62,12 @@ TEST(OtherLayout, HoldsWhatBelongsIntoItsWindows) {
             EXPECT_GE(CountElements(system, name), least) << name;
             menu.Send(close);
         }
+        TheGame().vm->RunString("scenario.Mara.dial(scenario.Player);");
+        player.WaitUntil([] { return TheGame().phone->GetAnswers().size() > 1; });
+        menu.Send(HudCommand::OpenPhone);
+        player.Wait(3);
+        player.Photograph("other_answers.png");
+        menu.Send(HudCommand::ClosePhone);
         (new Harbour(TheGame()))->GoToRoom(2, 1, true);
         WaitForRoom(player, "Harbour_Shop");
         TheGame().interiorMenu->Show();

@@ -3,6 +3,7 @@
 #include "ai/ai_ship.h"
 #include "engine/script/storage.h"
 #include "engine/sound/sound_system.h"
+#include "game/hud.h"
 #include "game/input/action_bindings.h"
 #include "objects/inner_object.h"
 #include "objects/physics/body_frame.h"
@@ -18,6 +19,7 @@
 #include <algorithm>
 #include <cmath>
 #include <filesystem>
+#include <memory>
 #include <numbers>
 #include <vector>
 
@@ -48,12 +50,23 @@ TEST_F(Seat, SteersInTheSameFrame) {
     EXPECT_GT(ship.GetSteeringInput().x, 0.05f);
     EXPECT_LT(ship.GetSteeringInput().y, -0.05f);
 
-    // Pointing: the ship goes straight on, and in the cockpit the border turns the head.
+    // Pointing: the ship goes straight on, and in the cockpit the border turns the head, but not while the
+    // pointer is in a window there.
+    struct Panel : HudMenu {
+        bool IsMenuActive() const override { return false; }
+        void Draw() override {}
+        N5wSystem* GetSystem() override { return nullptr; }
+        void ShowMissionTasks() override {}
+        bool HoldsPointer() const override { return true; }
+    };
     ship.ToggleAutoMouseMode();
     ship.views.Enter(ShipTarn::CockpitView);
     ship.MoveMouse({80, 0, 0});
-    Fly(Frame);
+    game.hudMenu = std::make_unique<Panel>();
+    Fly(0.5);
     EXPECT_EQ(ship.GetSteeringInput().x, 0);
+    EXPECT_TRUE(ship.views.IsLookingAhead());
+    game.hudMenu.reset();
     Fly(0.5);
     EXPECT_FALSE(ship.views.IsLookingAhead());
     ship.triggers.Hold(Weapon::Primary, true);
