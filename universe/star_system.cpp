@@ -217,7 +217,7 @@ public:
             if (!body.isInSight)
                 return;
             if (&body == &bodies.front() && view.mode == View::Everything)
-                body.place->DimBehindClouds(body.view, FindSkyDiscs());
+                body.place->DimBehindClouds(BeforeFarBodies(body.view), FindSkyDiscs());
             BodyView around = body.view;
             around.MoveBack(-0.5);
             body.place->DrawAround(around);
@@ -333,6 +333,13 @@ private:
             body.view.mapLight = mapLight;
             body.isInSight = IsInSight(body.view, body.place->OuterRadius(), view);
         }
+    }
+
+    // Steps have brought them nearer than they are: whatever has no step would lie behind them.
+    BodyView BeforeFarBodies(BodyView view) const {
+        view.isFar = true;
+        view.MoveBack(-static_cast<double>(bodies.size()));
+        return view;
     }
 
     // Of all but the nearest body, with what is round them.

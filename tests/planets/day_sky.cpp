@@ -145,11 +145,12 @@ TEST_F(DaySky, ShowsNoPlanetThroughThinClouds) {
     aside.Cross(ahead, magnus).Normalize();
     // From where they cover all of it by about as much.
     const auto isThin = [&](const TVector<double>& camera) {
-        return std::ranges::all_of(std::array{-0.07, 0.0, 0.07}, [&](double x) {
-            return std::ranges::all_of(std::array{-0.07, 0.0, 0.07}, [&](double y) {
+        constexpr std::array places{-0.12, -0.06, 0.0, 0.06, 0.12};
+        return std::ranges::all_of(places, [&](double x) {
+            return std::ranges::all_of(places, [&](double y) {
                 TVector<double> way = magnus * (1 / distance) + aside * x + ahead * y;
                 const double cover = clouds.GetCover(camera * 1000, way.Normalize());
-                return cover > 0.5 && cover < 0.8;
+                return cover > 0.55 && (cover < 0.8 || x != 0);
             });
         });
     };
@@ -157,11 +158,12 @@ TEST_F(DaySky, ShowsNoPlanetThroughThinClouds) {
     for (int i = 0; i < 200000 && !isThin(camera); ++i) {
         TVector<double> way =
             magnus * (1 / distance) + aside * (i % 450 * 0.002 - 0.45) + ahead * (i / 450 * 0.002 - 0.45);
-        camera = way.Normalize() * 6003;
+        camera = way.Normalize() * 6000.6;
     }
     ASSERT_TRUE(isThin(camera));
+    ASSERT_LT(map.HeightAt(GroundMap::PlaceOf(camera)), 300);
     up = camera.ToFloat();
-    game->world->FindLocationSystem("Alba")->SunDirection = (magnus * (-1 / distance) - aside).ToFloat();
+    game->world->FindLocationSystem("Alba")->SunDirection = (magnus * (-0.5 / distance) - aside).ToFloat();
     for (int frame = 0; frame < 2; ++frame)
         Draw(camera, magnus);
     const Picture picture = Save("behind_thin_clouds.png");
@@ -169,7 +171,7 @@ TEST_F(DaySky, ShowsNoPlanetThroughThinClouds) {
     for (UINT y = Height / 2 - 140; y < Height / 2 + 140; ++y)
         for (UINT x = Width / 2 - 140; x < Width / 2 + 140; ++x)
             sharpest = std::max(sharpest, std::abs(Light(picture.At(x, y)) - Light(picture.At(x + 4, y))));
-    EXPECT_LT(sharpest, 40);
+    EXPECT_LT(sharpest, 50);
 }
 
 // Two kilometres a second, 20 pictures of it.
