@@ -8,8 +8,10 @@
 #include "platform/log.h"
 
 #include <algorithm>
+#include <array>
 #include <bit>
 #include <cstring>
+#include <functional>
 #include <map>
 #include <mutex>
 
@@ -28,12 +30,10 @@ static std::string GetGlobalTexturePath(const std::string& folder) {
     return path.empty() ? folder + "GlobalTex.tga" : path;
 }
 
-std::string FindGlobalTexture(const std::string& folder) {
-    const std::string path = GetGlobalTexturePath(folder);
-    return FileExists(path) ? path : "";
-}
-
 namespace {
+
+constexpr std::uint32_t NorthFirst =
+    2; // its rows, unlike those of other maps: see TextureImage::ConvertFlipped
 
 TextureImage MakeGlobeImage(int size, const std::vector<std::uint32_t>& pixels) {
     TextureImage image;
@@ -57,17 +57,136 @@ TextureImage FindUnwritten(const std::string& path) {
     return found == unwritten.pictures.end() ? TextureImage() : found->second;
 }
 
+bool IsLand(std::uint8_t alpha) { return alpha > 127; }
+
+bool HasAlpha(const TextureImage& picture) {
+    for (std::size_t i = 3; i < picture.pixels.size(); i += 4)
+        if (picture.pixels[i] != 255)
+            return true;
+    return false;
+}
+
+// As the ground's map has it, without the bumps that the globe's shader adds.
+void MarkSea(TextureImage& picture, const GroundMap& map) {
+    constexpr int side = 256;
+    constexpr double highest = 10000; // metres, of a coast that goes on inland
+    GroundMap::Picture coasts{side, {}};
+    for (int y = 0; y < side; ++y)
+        for (int x = 0; x < side; ++x)
+            coasts.values.push_back(static_cast<float>(
+                map.LandAt({(x + 0.5) / side, (y + 0.5) / side, 0}, map.GetHalfRound()).coast));
+    std::size_t next = 3;
+    for (std::uint32_t y = 0; y < picture.height; ++y)
+        for (std::uint32_t x = 0; x < picture.width; ++x, next += 4) {
+            const double v = std::clamp((y + 0.5) / picture.height, 0.5 / side, 1 - 0.5 / side),
+                         coast = coasts.Sample((x + 0.5) / picture.width, v);
+            picture.pixels[next] =
+                static_cast<std::uint8_t>(std::clamp(0.5 + coast / highest, 0.0, 1.0) * 255 + 0.5);
+        }
+}
+
+// Which pixels have the sea's colour: also those of land that the picture doesn't know.
+std::vector<std::uint8_t> FindSea(const TextureImage& picture, bool knowsSea) {
+    constexpr int deep = 64, near = 60; // alphas; all channels together
+    std::array<double, 4> mean{};       // and how many
+    const auto pixelAt = [&](std::size_t i) { return &picture.pixels[4 * i]; };
+    std::vector<std::uint8_t> sea(picture.pixels.size() / 4);
+    for (std::size_t i = 0; i < sea.size(); ++i) {
+        const std::uint8_t* const pixel = pixelAt(i);
+        sea[i] = !IsLand(pixel[3]);
+        if (!knowsSea && pixel[3] < deep) {
+            for (std::size_t colour = 0; colour < 3; ++colour)
+                mean[colour] += pixel[colour];
+            ++mean[3];
+        }
+    }
+    if (mean[3] == 0)
+        return sea;
+    for (std::size_t i = 0; i < sea.size(); ++i) {
+        double apart = 0;
+        for (std::size_t colour = 0; colour < 3; ++colour)
+            apart += std::abs(pixelAt(i)[colour] - mean[colour] / mean[3]);
+        sea[i] |= apart < near;
+    }
+    return sea;
+}
+
+template <class Visit>
+void VisitBeside(std::size_t place, std::size_t width, std::size_t count, const Visit& visit) {
+    const std::size_t x = place % width;
+    visit(x > 0 ? place - 1 : place + width - 1); // it goes on round the globe
+    visit(x + 1 < width ? place + 1 : place + 1 - width);
+    if (place >= width)
+        visit(place - width);
+    if (place + width < count)
+        visit(place + width);
+}
+
+// What lies round the places that are marked, ring by ring. Each ring is marked when it was visited.
+template <class Visit>
+void GrowRings(std::vector<std::uint8_t>& marks, std::size_t width, int count, const Visit& visit) {
+    enum : std::uint8_t { Free, Marked, Next };
+    std::vector<std::size_t> ring, next;
+    const auto take = [&](std::size_t place) {
+        if (marks[place] == Free) {
+            marks[place] = Next;
+            next.push_back(place);
+        }
+    };
+    for (std::size_t i = 1; i < marks.size(); ++i) // most lie among others of their kind
+        for (const std::size_t other : {i - 1, i >= width ? i - width : i})
+            if (marks[i] != marks[other] && (marks[i] == Marked || marks[other] == Marked))
+                take(marks[i] == Marked ? other : i);
+    for (; count > 0 && !next.empty(); --count) {
+        ring.swap(next);
+        next.clear();
+        std::ranges::for_each(ring, visit);
+        for (const std::size_t place : ring)
+            marks[place] = Marked;
+        for (const std::size_t place : ring)
+            VisitBeside(place, width, marks.size(), take);
+    }
+    for (const std::size_t place : next)
+        marks[place] = Free;
+}
+
+// Under the water, and on the shore, which has some of the sea's colour, too.
+void SpreadLand(TextureImage& picture, bool knowsSea) {
+    constexpr int shore = 1, farthest = 16, unknown = 64; // pixels
+    std::vector<std::uint8_t> marks = FindSea(picture, knowsSea);
+    GrowRings(marks, picture.width, shore, [](std::size_t) {});
+    std::ranges::transform(marks, marks.begin(), std::logical_not());
+    GrowRings(marks, picture.width, shore + (knowsSea ? farthest : unknown), [&](std::size_t place) {
+        unsigned sum[3]{}, count = 0;
+        VisitBeside(place, picture.width, marks.size(), [&](std::size_t other) {
+            if (marks[other] != 1)
+                return;
+            ++count;
+            for (std::size_t colour = 0; colour < 3; ++colour)
+                sum[colour] += picture.pixels[4 * other + colour];
+        });
+        for (std::size_t colour = 0; colour < 3; ++colour)
+            picture.pixels[4 * place + colour] = static_cast<std::uint8_t>(sum[colour] / count);
+    });
+}
+
 } // namespace
 
-TextureImage LoadGlobalImage(const std::string& folder) {
+TextureImage LoadGlobalImage(const std::string& folder, const GroundMap& map) {
     const std::string path = GetGlobalTexturePath(folder);
     TextureImage picture;
     if (!FileExists(path))
         picture = FindUnwritten(path);
     else
         picture.LoadFile(path.c_str());
-    if (picture.pixels.empty() || !picture.Convert(ImageWork) || !picture.ConvertFlipped(GlobalTextureFlip))
+    if (picture.pixels.empty() || !picture.Convert(ImageWork) || !picture.ConvertFlipped(NorthFirst))
         picture.Clear();
+    if (!picture.pixels.empty()) {
+        const bool knowsSea = HasAlpha(picture);
+        if (!knowsSea)
+            MarkSea(picture, map);
+        SpreadLand(picture, knowsSea);
+    }
     return picture;
 }
 
@@ -102,17 +221,15 @@ void PrepareGlobalTexture(const GlobalTextureSettings& settings, const std::stri
     unwritten.pictures[path] = MakeGlobeImage(settings.size, pixels);
 }
 
-// One without heights says nothing about that.
+// One without a sea says nothing about that.
 static bool ShowsOtherLand(const TextureImage& picture, const GroundMap& map) {
-    if (picture.pixels.empty())
-        return false;
     constexpr std::uint32_t side = 48;
     std::uint32_t land = 0, others = 0;
     for (std::uint32_t y = 0; y < side; ++y)
         for (std::uint32_t x = 0; x < side; ++x) {
             const std::uint32_t column = (2 * x + 1) * picture.width / (2 * side),
                                 row = (2 * y + 1) * picture.height / (2 * side);
-            const bool isLand = picture.pixels[(row * picture.width + column) * 4 + 3] > 127;
+            const bool isLand = IsLand(picture.pixels[(row * picture.width + column) * 4 + 3]);
             land += isLand;
             others += isLand != (map.HeightAt({(x + 0.5) / side, (y + 0.5) / side, 0}) > 0);
         }
@@ -120,11 +237,10 @@ static bool ShowsOtherLand(const TextureImage& picture, const GroundMap& map) {
 }
 
 TextureHolder LoadGlobalTexture(const std::string& folder, const GroundMap& map, double radius) {
-    if (TextureHolder picture = LoadPlanetTexture(folder, "GlobalTex");
-        picture && !ShowsOtherLand(LoadGlobalImage(folder), map))
-        return picture;
+    TextureImage image = LoadGlobalImage(folder, map);
     constexpr int size = 256;
-    TextureImage image = MakeGlobeImage(size, PlanetPainter(folder, map, radius).PaintGlobe(size));
+    if (image.pixels.empty() || ShowsOtherLand(image, map))
+        image = MakeGlobeImage(size, PlanetPainter(folder, map, radius).PaintGlobe(size));
     return TextureHolder(CreateTextureFromImage(image, 0, ImageARGB32, 0));
 }
 

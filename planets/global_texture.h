@@ -19,11 +19,11 @@ struct GlobalTextureSettings {
     static GlobalTextureSettings Read(const std::string& file);
 };
 
-// The file that the planet's settings name as "GlobalTex"; where they name none, that of this name in the
-// planet's folder. Empty while there is none.
-std::string FindGlobalTexture(const std::string& folder);
-// In memory, with the south first, also where it was painted and can't be written. Empty while there is none.
-TextureImage LoadGlobalImage(const std::string& folder);
+// The file that the planet's settings name as "GlobalTex", or that of this name in the planet's folder. Also
+// where it was painted and can't be written. Empty while there is none. The south comes first, the sea is
+// that of the map where the picture has no alpha, and the land's colours go on under the water: coasts are
+// finer than it is, and would have the sea's.
+TextureImage LoadGlobalImage(const std::string& folder, const GroundMap& map);
 
 // Paints that picture, half the globe with the north at its lower edge, from the layers of its ground, and
 // writes it over the file, when the settings want it or there is no such file. Whoever loads it finds it

@@ -111,16 +111,12 @@ void Refine(TextureImage& image) {
 } // namespace
 
 TextureHolder LoadPlanetTexture(const std::string& folder, const char* key, bool withLevels) {
-    const bool isGlobal = std::string_view(key) == "GlobalTex";
-    const std::string path = isGlobal ? FindGlobalTexture(folder) : ReadPlanetText(folder, key);
-    if (std::string_view(key).starts_with("RingsTex") && !path.empty())
+    const std::string path = ReadPlanetText(folder, key);
+    if (path.empty())
+        return nullptr;
+    if (std::string_view(key).starts_with("RingsTex"))
         return LoadRingTexture(path, withLevels);
-    const std::uint32_t flipFlags = isGlobal ? GlobalTextureFlip : 0, levels = withLevels ? 0 : 1;
-    if (!path.empty())
-        return TextureHolder(LoadTextureFileEx(path.c_str(), flipFlags, ImageARGB32, levels));
-    TextureImage painted = isGlobal ? LoadGlobalImage(folder) : TextureImage();
-    return TextureHolder(painted.pixels.empty() ? nullptr
-                                                : CreateTextureFromImage(painted, 0, ImageARGB32, levels));
+    return TextureHolder(LoadTextureFileAs(path.c_str(), ImageARGB32, withLevels ? 0 : 1));
 }
 
 TextureHolder LoadNoiseTexture(const std::string& folder) {

@@ -71,8 +71,6 @@ TextureHolder LoadPoleTexture(const std::string& folder);
 // "PoleTex0" and "PoleTex1" side by side: the north and the south. The alpha says whether there is such a
 // picture.
 TextureHolder LoadPoleTextures(const std::string& folder);
-// "GlobalTex" begins in the north, the land's other maps in the south: see TextureImage::ConvertFlipped.
-constexpr std::uint32_t GlobalTextureFlip = 2;
 // "GlobalTex0" is a picture that is repeated on the globe, unless GlobalTexIsMap=1 says that it shows half of
 // it, which the other half repeats.
 bool HasGlobalMap(const std::string& folder);

@@ -1,11 +1,17 @@
 #include "planets/globe_colours.h"
 
+#include "engine/render/texture_loading.h"
 #include "planets/global_texture.h"
 
 #include <cmath>
 
-GlobeColours::GlobeColours(const std::string& folder)
-    : picture(LoadGlobalImage(folder)) {}
+GlobeColours::GlobeColours(const std::string& folder, const GroundMap& map)
+    : picture(LoadGlobalImage(folder, map)) {}
+
+TextureHolder GlobeColours::MakeTexture() const {
+    TextureImage image = picture;
+    return TextureHolder(image.pixels.empty() ? nullptr : CreateTextureFromImage(image, 0, ImageARGB32, 0));
+}
 
 std::uint32_t GlobeColours::At(const GroundMap::Place& place) const {
     if (picture.pixels.empty())

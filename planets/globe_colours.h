@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/render/texture_holder.h"
 #include "engine/render/texture_image.h"
 #include "planets/ground_map.h"
 
@@ -10,7 +11,8 @@
 // the ground to know them at its corners alone.
 class GlobeColours {
 public:
-    explicit GlobeColours(const std::string& folder);
+    GlobeColours(const std::string& folder, const GroundMap& map);
+    TextureHolder MakeTexture() const;                     // null where there is no picture
     std::uint32_t At(const GroundMap::Place& place) const; // between pixels as a graphics card finds it
 
     static constexpr std::uint32_t Missing = 0xFF4D4D40; // where there is no picture

@@ -49,7 +49,7 @@ constexpr Skin Skins[] = {
      240,
      DetailShaders::Never}};
 
-constexpr DWORD NoiseStage = 1, AirStage = 3; // of an earth
+constexpr DWORD LandStage = 0, NoiseStage = 1, GroundStage = 2, AirStage = 3; // of an earth
 
 // Where the clouds' billows begin, for "vsh\\billows.vsh", which repeats them so often.
 void SetBillowConstants(const GroundMap::Place& origin) {
@@ -97,11 +97,13 @@ Landscape::Landscape(Kind kind, const std::string& folder, const GroundMap& map,
         shaders = DetailShaders(Skins[kind].vertexShader, Skins[kind].pixelShader, LandVertexLayout,
                                 Skins[kind].afarFrom, HasGlobalMap(folder));
     for (std::size_t i = 0; i < textures.size(); ++i)
-        if (const Skin::Picture& picture = Skins[kind].pictures[i]; picture.key)
-            textures[i] = kind == Earth && i == NoiseStage
-                              ? LoadNoiseTexture(folder)
-                              : LoadPlanetTexture(folder, picture.key, picture.goesOn);
+        if (const Skin::Picture& picture = Skins[kind].pictures[i];
+            picture.key && (kind != Earth || i == GroundStage))
+            textures[i] = LoadPlanetTexture(folder, picture.key, picture.goesOn);
     if (kind == Earth) {
+        colours.emplace(folder, map);
+        textures[LandStage] = colours->MakeTexture();
+        textures[NoiseStage] = LoadNoiseTexture(folder);
         textures[AirStage] = LoadAirTexture(folder, "AtmTex0", air);
         constexpr std::uint32_t missing[AirStage] = {GlobeColours::Missing, 0x80808080, 0x80808080};
         for (std::size_t i = 0; i < AirStage; ++i)
@@ -110,12 +112,11 @@ Landscape::Landscape(Kind kind, const std::string& folder, const GroundMap& map,
         glint = ReadWaterGlint(folder);
         seaColour = SeaColours(folder).deep;
         waveColour = WaterSurface::ReadMeanColour(folder);
-        colours.emplace(folder);
         materials.emplace(folder, map);
         rings.emplace(*materials);
         if (const std::string detail = folder + "ring.dds"; FileExists(detail.c_str()))
             if (TextureHolder grain(LoadTextureFileAs(detail.c_str(), ImageARGB32, 0)); grain)
-                textures[2] = std::move(grain);
+                textures[GroundStage] = std::move(grain);
         mapShaders = ShaderPair::FromFiles("vsh\\land.vsh", "psh\\land_geo.psh", LandVertexLayout);
         planeShaders = PlanetPlanes::Shaders("vsh\\land.vsh", "psh\\land_planes.psh", LandVertexLayout);
         heightColours = LoadHeightColours();

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <numeric>
 
 namespace {
 
@@ -125,6 +126,15 @@ float GetLight(const TextureImage& image) { // on the average
                : static_cast<float>(sum / 765 / (static_cast<double>(image.pixels.size()) / 4));
 }
 
+// The map has the colour of dust already. Where dust is darker than the rest, that would be burnt.
+float FindUsualLight(const std::array<float, 4>& lights) {
+    constexpr float least = 0.01f;
+    const auto count =
+        static_cast<float>(std::ranges::count_if(lights, [](float light) { return light > 0; }));
+    return std::max(
+        {lights[0], std::accumulate(lights.begin(), lights.end(), 0.0f) / std::max(count, 1.0f), least});
+}
+
 } // namespace
 
 MountainSurface::MountainSurface(const std::string& folder, const GroundMap& map)
@@ -166,14 +176,13 @@ void MountainSurface::LoadKinds(const std::string& folder) {
         across = std::max(across, kinds[i].width);
         up = std::max(up, kinds[i].height);
     }
-    // The map has the colour of dust already.
     std::ranges::transform(kinds, lights.begin(), GetLight);
-    const float dust = std::max(lights[0], 0.01f);
+    const float usual = FindUsualLight(lights);
     TextureImage together = MakeImage(static_cast<int>(across), static_cast<int>(up));
     for (std::size_t i = 0; i < kinds.size(); ++i) {
         const TextureImage& kind = kinds[i];
         const std::array<Line, 3> lines = FitColours(kind);
-        const float scale = kind.pixels.empty() ? 1 : 1 / dust;
+        const float scale = kind.pixels.empty() ? 1 : 1 / usual;
         for (std::size_t colour = 0; colour < 3; ++colour) {
             colours[colour][i] = lines[colour].slope * scale;
             colours[colour + 3][i] = lines[colour].start * scale;

@@ -12,6 +12,7 @@
 #include <array>
 #include <cmath>
 #include <numbers>
+#include <numeric>
 
 namespace {
 
@@ -70,6 +71,15 @@ float FindHillSlopes(const GroundMap& map) {
     return static_cast<float>(slopes);
 }
 
+// Mountains are what rises above that, also on a planet that is nothing but a high plain.
+float FindUsualHeight(const GroundMap::Picture& lands) {
+    constexpr float least = 300; // metres
+    const auto isLand = [](float height) { return height > 0; };
+    const auto count = static_cast<float>(std::ranges::count_if(lands.values, isLand));
+    return std::max(std::accumulate(lands.values.begin(), lands.values.end(), 0.0f) / std::max(count, 1.0f),
+                    least);
+}
+
 SurfacePicture LoadLayer(const std::string& folder, std::size_t layer) {
     return SurfacePicture(ReadPlanetText(folder, LayerKeys[layer]));
 }
@@ -84,7 +94,7 @@ N5mVector RootOfHalf(const N5mVector& colour) {
 PlanetPainter::PlanetPainter(const std::string& folder, const GroundMap& map, double radius)
     : map(map)
     , radius(radius)
-    , globe(LoadGlobalImage(folder))
+    , globe(LoadGlobalImage(folder, map))
     , poles{SurfacePicture(ReadPlanetText(folder, "PoleTex0")),
             SurfacePicture(ReadPlanetText(folder, "PoleTex1"))}
     , layers{{LoadLayer(folder, 0), LoadLayer(folder, 1)},
@@ -527,10 +537,13 @@ std::vector<std::uint32_t> PlanetPainter::PaintGlobe(int size) const {
                 static_cast<float>(valueAt({(i % coarse + 0.5) / coarse, (i / coarse + 0.5) / coarse, 0})));
         return picture;
     };
-    const GroundMap::Picture woods = soften(128,
-                                            [&](const GroundMap::Place&place) { return map.CoverAt(place); }),
-                             snows = soften(
-                                 32, [&](const GroundMap::Place&place) { return map.WinterAt(place); });
+    using Place = GroundMap::Place;
+    const auto woods = soften(128, [&](const Place& place) { return map.CoverAt(place); });
+    const auto snows = soften(32, [&](const Place& place) { return map.WinterAt(place); });
+    // Hills would make dots of rock and snow.
+    const auto lands = soften(
+        128, [&](const Place& place) { return std::max(map.LandAt(place, pixel * 1000).height, 0.0); });
+    const float usual = FindUsualHeight(lands);
     std::vector<std::uint32_t> pixels;
     pixels.reserve(static_cast<std::size_t>(size * size));
     for (int y = 0; y < size; ++y)
@@ -539,23 +552,22 @@ std::vector<std::uint32_t> PlanetPainter::PaintGlobe(int size) const {
             const TVector<double> up = SphericalToDirection({(1 - v) * pi, u * pi});
             const GroundMap::Place place = GroundMap::PlaceOf(up);
             const GroundMap::Surface surface = map.SurfaceAt(place, pixel * 1000, &up);
-            // Hills would make dots of rock and snow.
-            const float height = static_cast<float>(surface.height),
-                        inland = std::max(static_cast<float>(surface.coast), 0.0f),
-                        cold = static_cast<float>(std::abs(up.y)) + inland / 26700;
             const double row = std::clamp(place.v, 0.02, 0.98);
             const auto green = static_cast<float>(woods.Sample(place.u, row)),
-                       snowy = static_cast<float>(snows.Sample(place.u, row)) / 2 + 0.5f;
+                       snowy = static_cast<float>(snows.Sample(place.u, row)) / 2 + 0.5f,
+                       high = Ramp(1.5f, 3.5f, static_cast<float>(lands.Sample(place.u, row)) / usual),
+                       cold = static_cast<float>(std::abs(up.y)) + 0.25f * high;
             const Sides sides(up, radius, pixel);
             const auto layer = [&](const SurfacePicture& picture, const N5mVector& missing) {
                 return picture ? Times(picture.GetMean(), sides.See(picture)) : missing;
             };
             N5mVector colour = Mix(layer(layers.plains[0], {0.33f, 0.33f, 0.16f}),
                                    layer(layers.plains[1], {0.10f, 0.18f, 0.07f}), green);
-            colour = Mix(colour, layer(layers.mountains[0], {0.34f, 0.29f, 0.25f}), Ramp(4000, 8000, inland));
+            colour = Mix(colour, layer(layers.mountains[0], {0.34f, 0.29f, 0.25f}), high);
             colour = Mix(colour, SnowColour, 0.4f * snowy);
             colour = Mix(colour, layer(layers.mountains[1], SnowColour), Ramp(0.86f, 0.95f, cold));
-            pixels.push_back(Pack(colour, PackHeight(height / static_cast<float>(map.GetAmplitude()))));
+            pixels.push_back(
+                Pack(colour, PackHeight(static_cast<float>(surface.height / map.GetAmplitude()))));
         }
     return pixels;
 }

@@ -35,7 +35,7 @@ public:
                0.01f)
         , shaders(SunVertexText, SunPixelText, TexturedLayout)
         , square(MakeVertexBuffer(std::vector<TexturedVertex>{
-              {{1, -1, 0}, 1, 1}, {{1, 1, 0}, 1, 0}, {{-1, -1, 0}, 0, 1}, {{-1, 1, 0}, 0, 0}})) {
+              {{1, -1, 0}, 1, 0}, {{1, 1, 0}, 1, 1}, {{-1, -1, 0}, 0, 0}, {{-1, 1, 0}, 0, 1}})) {
         light.Type = D3DLIGHT_DIRECTIONAL;
         light.Diffuse = light.Specular = {1, 1, 1, 0};
         light.Range = 100000;

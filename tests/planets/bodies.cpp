@@ -50,8 +50,9 @@ TEST_F(Bodies, ShowTheirDayAndNight) {
     const std::string alba = "Universe\\Alba\\";
     {
         const double radius = 6000;
+        const GroundMap map(alba + "Terna\\", radius * 1000);
         const auto globe =
-            MakeLandGlobe(alba + "Terna\\", radius, LoadPlanetTexture(alba + "Terna\\", "GlobalTex"));
+            MakeLandGlobe(alba + "Terna\\", radius, LoadGlobalTexture(alba + "Terna\\", map, radius));
         const Atmosphere air(alba + "Terna\\", radius);
         const auto draw = [&](const BodyView& view) {
             globe->Draw(view);

@@ -2,9 +2,11 @@
 #include "planets/facing_picture.h"
 #include "planets/forest.h"
 #include "planets/global_texture.h"
+#include "planets/globe_colours.h"
 #include "planets/globe_kinds.h"
 #include "planets/landscape.h"
 #include "planets/mountain_surface.h"
+#include "planets/planet_painter.h"
 #include "planets/rings.h"
 #include "platform/files.h"
 #include "tests/universe/stage.h"
@@ -126,10 +128,43 @@ TEST_F(OwnPlanet, NeedsNoPictureOfItsGlobe) {
     WriteKey("NoiseTex", Paint("noise.tga", 0xFF404040));
     const GroundMap map(folder, TernaRadius * 1000);
     PrepareGlobalTexture({}, folder, map, TernaRadius);
-    const auto globe = MakeLandGlobe(folder, TernaRadius, LoadPlanetTexture(folder, "GlobalTex"));
+    const auto globe = MakeLandGlobe(folder, TernaRadius, LoadGlobalTexture(folder, map, TernaRadius));
     Draw({0, 0, -1.3 * TernaRadius}, [&](const BodyView& view) { globe->Draw(view); });
     const std::uint32_t middle = Save("no_picture.png").At(Width / 2, Height / 2);
     EXPECT_GT(middle >> 8 & 255, middle & 255) << std::hex << middle;
+}
+
+// A high plain is no mountain: it is green up to the ice.
+TEST_F(OwnPlanet, MayBeNothingButLand) {
+    Paint("GlobalInfoMap.tga", 0xFFFFFFFF);
+    const GroundMap map(folder, TernaRadius * 1000);
+    constexpr int size = 64;
+    const std::vector<std::uint32_t> globe = PlanetPainter(folder, map, TernaRadius).PaintGlobe(size);
+    for (const int degrees : {0, 45, -45}) {
+        const std::uint32_t seen = globe[std::size_t(size / 2 + degrees * size / 180) * size];
+        EXPECT_GT(seen >> 8 & 255, std::max(seen >> 16 & 255, seen & 255) + 10) << degrees;
+    }
+}
+
+// Its picture is blue where the sea is, and a little beyond. Near by there is nothing blue on land.
+TEST_F(OwnPlanet, HasAShoreInTheColoursOfItsLand) {
+    Paint("GlobalInfoMap.tga", [](int x, int) { return x < Side / 2 ? 0xFFFFFF00 : 0xFFFF0000; });
+    const GroundMap map(folder, TernaRadius * 1000);
+    constexpr std::uint32_t land = 0x804020, sea = 0x40A0FF;
+    for (const bool hasAlpha : {false, true}) {
+        SCOPED_TRACE(hasAlpha);
+        WriteKey("GlobalTex", Paint("globe.tga", [&](int x, int) {
+                     return (x < Side / 2 - 1 && x > 0 ? land : sea) |
+                            (x < Side / 2 || !hasAlpha ? 0xFF000000 : 0x40000000);
+                 }));
+        const GlobeColours colours(folder, map);
+        const auto at = [&](double column) { return colours.At({column / Side, 0.5, 0}); };
+        EXPECT_EQ(at(Side / 4 + 0.5), land | at(Side / 4 + 0.5) >> 24 << 24);
+        EXPECT_GT(at(Side / 4 + 0.5) >> 24, 127u);
+        EXPECT_LT(at(Side * 3 / 4 + 0.5) >> 24, 127u);
+        for (const int column : {Side / 2 - 1, Side / 2, Side / 2 + 6})
+            EXPECT_EQ(at(column + 0.5) & 0xFFFFFF, land) << column;
+    }
 }
 
 // Colours that are all equally light lie on no line from dark to light.
@@ -189,6 +224,31 @@ TEST_F(OwnPlanet, RepeatsItsPicture) {
                   !isMap)
             << std::hex << near;
     }
+}
+
+// The first of its layers is the darkest: the others aren't burnt.
+TEST_F(OwnPlanet, MayBeAMoonWithDarkDust) {
+    WriteKey("GlobalTex0", Paint("globe.tga", 0xFF808080));
+    WriteKey("GlobalTexIsMap", "1");
+    Paint("GlobalInfoMap.tga", 0xFF808080);
+    WriteKey("GlobalHeightMap", "Universe\\Alba\\Pebble\\craters.tga");
+    WriteKey("MountainsTex0", Paint("dust.tga", 0xFF202020));
+    for (const char* key : {"MountainsTex1", "MountainsTex2", "MountainsTex3"})
+        WriteKey(key, Paint("rock.tga", 0xFFC0C0C0));
+    constexpr double radius = 900;
+    const GroundMap map(folder, radius * 1000, GroundMap::Rock);
+    const MountainSurface surface(folder, map);
+    const auto rock = MakeRockGlobe(folder, radius);
+    Draw({0, 0, -radius - 30}, [&](const BodyView& view) {
+        StateScope states;
+        surface.Bind(states);
+        rock->SetConstants(surface.GetLook(30));
+        rock->Draw(view);
+    });
+    const Picture picture = Save("dark_dust.png");
+    EXPECT_EQ(std::ranges::count(picture.pixels, 0xFFFFFF, [](D3DCOLOR pixel) { return pixel & 0xFFFFFF; }),
+              0);
+    EXPECT_GT(picture.At(Width / 2, Height / 2) & 255, 30u);
 }
 
 // Their inner edge lies below in the picture.

@@ -88,7 +88,7 @@ TEST_F(Painted, GlobesAreMadeOfLayersWhenTheSettingsWantIt) {
     WriteProfileString(folder + "planet.ini", "COMMON", "GlobalTex", folder + "nowhere/globe.tga");
     PrepareGlobalTexture({0, 64}, folder, map, TernaRadius);
     EXPECT_FALSE(FileExists(folder + "nowhere/globe.tga"));
-    EXPECT_NE(GlobeColours(folder).At({0.5, 0.5, 0}), GlobeColours::Missing)
+    EXPECT_NE(GlobeColours(folder, map).At({0.5, 0.5, 0}), GlobeColours::Missing)
         << "the ground near by has its colours where they can't be written, too";
 }
 

@@ -1,5 +1,6 @@
 #include "universe/sky.h"
 
+#include "planets/global_texture.h"
 #include "tests/universe/stage.h"
 
 class Sky : public Stage {};
@@ -29,4 +30,21 @@ TEST_F(Sky, ShowsStarsAndSun) {
         }
         Save("sky" + std::to_string(i) + ".png");
     }
+}
+
+TEST_F(Sky, HasASunThatStandsUpright) {
+    constexpr int side = 16;
+    std::vector<std::uint32_t> pixels(side * side, 0xFF0000FF); // blue below
+    std::fill(pixels.begin() + side * side / 2, pixels.end(), 0xFFFF0000);
+    const std::string settings = (start / "sun.ini").string(), picture = (start / "sun.tga").string();
+    WriteTga(picture, side, side, pixels);
+    WriteProfileString(settings, "SUN", "TEXTURE", picture);
+    WriteProfileString(settings, "SUN", "SIZE", "40");
+    const auto sun = MakeSun(settings);
+    sun->SetDirection({0, 0, 1});
+    DevBeginScene();
+    sun->Render(LookTo({0, 0, 1}), Lens(1, 1000));
+    DevEndScene();
+    EXPECT_EQ(Read().At(Width / 2, Height / 2 - 50), 0xFF0000u);
+    EXPECT_EQ(Read().At(Width / 2, Height / 2 + 50), 0x0000FFu);
 }
