@@ -81,18 +81,37 @@ Heights Raise(Height height) {
     return heights;
 }
 
-// Snow covers what is low. The more of it, the less looks out.
+// How much higher it is than what lies round it.
+Heights AboveNeighbours(Heights& heights) {
+    constexpr int reach = 10; // pixels
+    const auto average = [](Heights& from, int right, int up) {
+        Heights mean(Size);
+        for (int y = 0; y < Size; ++y)
+            for (int x = 0; x < Size; ++x) {
+                float sum = 0;
+                for (int i = -reach; i <= reach; ++i)
+                    sum += from.At(x + i * right, y + i * up);
+                mean.At(x, y) = sum / (2 * reach + 1);
+            }
+        return mean;
+    };
+    Heights across = average(heights, 1, 0), mean = average(across, 0, 1);
+    return Raise([&](int x, int y) { return heights.At(x, y) - mean.At(x, y); });
+}
+
+// Snow covers what is low; the deeper it is, the less looks out. From some kilometres above one sees many
+// repeats of it: larger patches, or dark ones, would look like wallpaper.
 Picture UnderSnow(const Picture& ground, Heights& heights, float depth) {
     Picture picture(Size);
-    Heights drifts = Clouds(Size, 12, 88);
+    Heights drifts = Clouds(Size, 48, 88), rises = AboveNeighbours(heights);
     for (int y = 0; y < Size; ++y)
         for (int x = 0; x < Size; ++x) {
-            const float height = heights.At(x, y), drift = drifts.At(x, y);
+            const float rise = rises.At(x, y), drift = drifts.At(x, y);
             const Colour snow =
                 Mix({0.60f, 0.67f, 0.77f}, {0.86f, 0.89f, 0.93f}, 0.35f + 0.9f * (drift - 0.1f));
             const Colour bare = ground.values[static_cast<std::size_t>(y * Size + x)];
             picture.At(x, y) =
-                Mix(snow, bare * 0.8f, Ramp(depth, depth + 0.22f, height + 0.5f * (drift - 0.5f)));
+                Mix(snow, bare * 0.8f, 0.8f * Ramp(depth, depth + 0.22f, rise + 0.2f * (drift - 0.5f)));
         }
     return picture;
 }
@@ -155,8 +174,8 @@ Heights Rock() {
 
 void MakeGroundLayers(const Path& game) {
     const Path folder = game / "Universe" / "Alba" / "Terna";
-    Write(folder, "tert", Grass(), 0.9f, {0.120f, 0.170f, 0.040f}, {0.580f, 0.610f, 0.260f}, 0.42f);
-    Write(folder, "terd", WoodFloor(), 0.8f, {0.075f, 0.105f, 0.040f}, {0.380f, 0.425f, 0.180f}, 0.40f);
-    Write(folder, "terd1", DryEarth(), 1.1f, {0.260f, 0.200f, 0.120f}, {0.780f, 0.660f, 0.470f}, 0.48f);
-    Write(folder, "ters", Rock(), 1.3f, {0.140f, 0.130f, 0.125f}, {0.720f, 0.685f, 0.630f}, 0.46f);
+    Write(folder, "tert", Grass(), 0.9f, {0.120f, 0.170f, 0.040f}, {0.580f, 0.610f, 0.260f}, 0.06f);
+    Write(folder, "terd", WoodFloor(), 0.8f, {0.075f, 0.105f, 0.040f}, {0.380f, 0.425f, 0.180f}, -0.10f);
+    Write(folder, "terd1", DryEarth(), 1.1f, {0.260f, 0.200f, 0.120f}, {0.780f, 0.660f, 0.470f}, 0.08f);
+    Write(folder, "ters", Rock(), 1.3f, {0.140f, 0.130f, 0.125f}, {0.720f, 0.685f, 0.630f}, -0.15f);
 }
