@@ -4,6 +4,7 @@
 #include "ai/target_choice.h"
 #include "engine/core/random.h"
 #include "objects/game_scene.h"
+#include "objects/location.h"
 #include "objects/physics/body_frame.h"
 #include "ships/ship.h"
 #include "weaponry/laser.h"
@@ -245,10 +246,19 @@ void DiscreteAttack::KeepClearOfTarget(const Aim& aim) {
         ship.SetPosition(target->GetPosition() - Widen(WithLength(way, aim.radius)));
 }
 
+// He comes down as far as his target does, and a little above it may point his nose at it. Else whoever flies
+// low, or stands on the ground, would be safe there.
 void DiscreteAttack::KeepAboveGround() {
     Ship& ship = GetShip();
+    TarnLocation* const place = ship.game.starSystem.get();
     const float air = ship.GetExtraEngine().atmosphereFactor;
-    const float enough = (air + 1) * 800, least = air * 150 + 100; // metres
+    float enough = (air + 1) * 800, least = air * 150 + 100; // metres
+    if (place && ship.altitude < enough) {
+        constexpr float lowest = 50, room = 250;
+        const float height = place->SurfaceDistance(target->GetPosition(), nullptr);
+        least = std::clamp(height, lowest, least);
+        enough = std::min(least + room, enough);
+    }
     owner->helm.StayAbove(least, enough);
     constexpr float rising = 40; // metres per second, also for those who dive
     const float rise =

@@ -2,6 +2,7 @@
 #include "objects/asteroid_surfaces.h"
 #include "objects/location.h"
 #include "objects/physics/turning_ground.h"
+#include "ships/ship_systems.h"
 #include "tests/ai/fights.h"
 #include "weaponry/weapons.h"
 
@@ -33,6 +34,19 @@ struct LonelyRock : TarnLocation, AsteroidSurfaces {
         }
         TVector<double> centre = Battlefield::At(0, 0, 0);
     } rock;
+};
+
+// A planet's ground, far below or near to where Battlefield::At begins.
+struct Plain : TarnLocation {
+    explicit Plain(double below)
+        : ground(Battlefield::At(0, 0, 0).y - below) {}
+    float Radius() const override { return static_cast<float>(ground / 1000); }
+    float SurfaceDistance(const TVector<double>& position, Collidable** surface) override {
+        if (surface)
+            *surface = nullptr;
+        return static_cast<float>(position.Length() - ground);
+    }
+    const double ground;
 };
 
 } // namespace
@@ -322,4 +336,23 @@ TEST_F(Fights, NobodyFollowsIntoAnAsteroid) {
         EXPECT_GT(nearest, 600) << task;
         field->Remove(pilot);
     }
+}
+
+TEST_F(Fights, WhoeverFliesLowIsShotDown) {
+    field->game.clock.fixedStep = 0.05f;
+    field->game.starSystem = std::make_unique<Plain>(120);
+    const Ship& low = field->Add("Ship Kestrel", "Low", Friend, field->At(0, 0, 0));
+    std::vector<Ship*> raiders;
+    for (const char* const name : {"Raider 1", "Raider 2"})
+        raiders.push_back(&field->Add("Ship Scorpion", name, Enemy,
+                                      field->At(raiders.empty() ? -300 : 300, 800, -3000),
+                                      "'DiscreteAttack', {'Target' => 'Low'}", 1));
+    float lowest = 1000;
+    field->Fight(150, [&] {
+        for (const Ship* raider : raiders)
+            lowest = std::min(lowest, raider->altitude);
+        return low.IsExploded();
+    });
+    EXPECT_TRUE(low.IsExploded());
+    EXPECT_GT(lowest, 40);
 }
