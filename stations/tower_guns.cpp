@@ -215,6 +215,8 @@ void TowerGuns::Update(float time, const std::function<bool(LiveObject&)>& isEne
         weapon->SetAmmo(plenty);
     if (manned)
         return;
+    if (IsDestroyed())
+        return StopFiring();
     targetTime += time;
     waited += time;
     const LiveObject* const object = target;

@@ -154,9 +154,10 @@ TEST_F(Ports, LoseTheirGunsThenTheirHull) {
     port->ApplyHit(gun, 2000, 1);
     EXPECT_TRUE(port->weapons[0].IsEnabled()) << "its shield holds off energy";
     port->ApplyHit(gun, 300, 0);
-    EXPECT_TRUE(!port->weapons[0].IsEnabled() && !port->weapons[1].IsEnabled() &&
-                port->weapons[2].IsEnabled());
-    EXPECT_EQ(CountEvents("PortWeaponDamaged"), 2);
+    for (const int broken : {0, 1, 6, 7}) // all that hang on its barrels
+        EXPECT_FALSE(port->weapons[broken].IsEnabled()) << broken;
+    EXPECT_TRUE(port->weapons[2].IsEnabled());
+    EXPECT_EQ(CountEvents("PortWeaponDamaged"), 4);
     EXPECT_TRUE(port->GetTargetPoint(0).destroyed);
     EXPECT_EQ(port->armour.hull, 0);
     port->ApplyHit(gun, 500, 0);
@@ -171,7 +172,7 @@ TEST_F(Ports, LoseTheirGunsThenTheirHull) {
     game->RemoveTask(port);
     Build();
     EXPECT_TRUE(!port->weapons[0].IsEnabled() && port->weapons[2].IsEnabled());
-    EXPECT_EQ(CountEvents("PortWeaponDamaged"), 2) << "no news";
+    EXPECT_EQ(CountEvents("PortWeaponDamaged"), 4) << "no news";
     for (int node = 0; node < port->armour.GetNodeCount(); ++node)
         EXPECT_TRUE(port->armour.SetDamage(node, &DamageNode::Armour, 0) &&
                     port->armour.SetDamage(node, &DamageNode::EnergyArmour, 0));
