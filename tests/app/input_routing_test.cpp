@@ -30,6 +30,7 @@ struct NotedHudMenu : HudMenu {
     void Draw() override {}
     void ShowMissionTasks() override {}
     N5wSystem* GetSystem() override { return &system; }
+    std::vector<N5wRectangle> FindDrawers() const override { return {}; }
 
     bool windowOpen = false;
     NotedSystem system;
