@@ -58,6 +58,7 @@ TEST_F(Seat, SteersInTheSameFrame) {
         N5wSystem* GetSystem() override { return nullptr; }
         void ShowMissionTasks() override {}
         bool HoldsPointer() const override { return true; }
+        std::vector<N5wRectangle> FindDrawers() const override { return {}; }
     };
     ship.ToggleAutoMouseMode();
     ship.views.Enter(ShipTarn::CockpitView);
