@@ -1,6 +1,7 @@
 #include "content/make/bodies.h"
 
 #include "content/make/clothes.h"
+#include "content/make/collars.h"
 #include "content/make/painter.h"
 
 #include <algorithm>
@@ -12,20 +13,23 @@ using namespace skeleton;
 
 namespace {
 
-constexpr float Cell = 0.0145f, CollarCell = 0.005f, Finest = 0.0022f; // metres
+constexpr float Cell = 0.0145f, Finest = 0.0022f; // metres
 constexpr int PictureWidth = 1024, PictureHeight = 512;
 
 // Where the trunk and the limbs lie in the picture. Each is rolled off, and what reaches over its cut goes on
 // behind it.
-enum Part { Trunk, LeftArm, RightArm, LeftLeg, RightLeg, Collar, PartCount };
+enum Part { Trunk, LeftArm, RightArm, LeftLeg, RightLeg, PartCount };
 struct Area {
     float left, bottom, width, height;
 };
-constexpr Area Areas[PartCount] = {{0.002f, 0.47f, 0.556f, 0.526f}, {0.562f, 0.47f, 0.216f, 0.526f},
-                                   {0.782f, 0.47f, 0.216f, 0.526f}, {0.002f, 0.004f, 0.3f, 0.46f},
-                                   {0.306f, 0.004f, 0.3f, 0.46f},   {0.612f, 0.345f, 0.386f, 0.118f}},
-               SkinArea{0.64f, 0.03f, 0.18f, 0.26f},
-               GlassAreas[]{{0.86f, 0.03f, 0.12f, 0.12f}, {0.86f, 0.17f, 0.12f, 0.12f}};
+constexpr Area Areas[PartCount] = {{0.002f, 0.47f, 0.556f, 0.526f},
+                                   {0.562f, 0.47f, 0.216f, 0.526f},
+                                   {0.782f, 0.47f, 0.216f, 0.526f},
+                                   {0.002f, 0.004f, 0.3f, 0.46f},
+                                   {0.306f, 0.004f, 0.3f, 0.46f}},
+               CollarArea{0.616f, 0.215f, 0.38f, 0.244f}, SkinArea{0.64f, 0.03f, 0.18f, 0.16f},
+               BowArea{0.86f, 0.11f, 0.125f, 0.09f},
+               GlassAreas[]{{0.86f, 0.02f, 0.05f, 0.07f}, {0.93f, 0.02f, 0.05f, 0.07f}};
 constexpr float Room = 1.15f; // for what goes on
 
 struct Unrolled {
@@ -35,12 +39,11 @@ struct Unrolled {
 
 Unrolled Unroll(Part part, const N5mVector& at) {
     constexpr float turn = 2 * 3.14159265f;
-    if (part == Trunk || part == Collar) {
+    if (part == Trunk) {
         const float y = at.y + 0.01f;
         constexpr float step = 0.001f;
         const float up = ClothHeight(at), aside = ClothHeight(at + N5mVector{step, 0, 0}) - up;
-        return {0.5f + std::atan2(at.x, y) / turn,
-                part == Trunk ? (up - 0.78f) / 0.7f : (up - 1.385f) / 0.13f, Unit({y, -at.x, 0}),
+        return {0.5f + std::atan2(at.x, y) / turn, (up - 0.78f) / 0.73f, Unit({y, -at.x, 0}),
                 Unit({aside, 0, ClothHeight(at + N5mVector{0, 0, step}) - up})};
     }
     const bool isArm = part == LeftArm || part == RightArm, isLeft = part == LeftArm || part == LeftLeg;
@@ -63,21 +66,23 @@ public:
                          {{-0.66f, -0.22f, -0.015f}, {0.66f, 0.26f, 1.5f}}, Cell);
         for (const MeshVertex& vertex : fine.vertices)
             arms.push_back(figure.ArmPart(vertex.position));
-        firstOfCollar = fine.vertices.size();
-        AddCollar();
+        firstOfHems = fine.vertices.size();
+        AddHems();
     }
 
     DressedBody Make(std::span<const float> errors) {
-        std::array<MeshTriangles, 2> pieces; // the collar is the second
+        MeshTriangles cloth, hems;
         for (const auto& triangle : fine.triangles)
-            pieces[triangle[0] < firstOfCollar ? 0 : 1].push_back(triangle);
+            (triangle[0] < firstOfHems ? cloth : hems).push_back(triangle);
         const auto addLevel = [&](float error) {
             MeshTriangles& level = made.levels.emplace_back();
-            for (MeshTriangles& piece : pieces) {
-                piece = Simplified({fine.vertices, piece}, error);
-                AddTriangles(piece, level);
-                error /= 3; // it is thin
-            }
+            cloth = Simplified({fine.vertices, cloth}, error);
+            AddTriangles(cloth, level);
+            constexpr float far = 0.008f;
+            if (error > far)
+                return;
+            hems = Simplified({fine.vertices, hems}, error / 4); // they are thin
+            AddTriangles(hems, level);
         };
         addLevel(Finest);
         for (const float error : errors)
@@ -86,25 +91,26 @@ public:
             AddHand(isLeft, errors);
         if (look.drink.a > 0)
             AddGlass(errors);
+        AddCollar(errors);
         PaintPicture();
         return std::move(made);
     }
 
 private:
-    void AddCollar() {
-        const MeshShape collar = MeshField([this](const N5mVector& at) { return figure.MeasureCollar(at); },
-                                           {{-0.15f, -0.13f, 1.395f}, {0.15f, 0.13f, 1.515f}}, CollarCell);
-        fine.vertices.insert(fine.vertices.end(), collar.vertices.begin(), collar.vertices.end());
-        for (const auto& [a, b, c] : collar.triangles)
-            fine.triangles.push_back({static_cast<std::uint16_t>(firstOfCollar + a),
-                                      static_cast<std::uint16_t>(firstOfCollar + b),
-                                      static_cast<std::uint16_t>(firstOfCollar + c)});
-        arms.resize(fine.vertices.size(), 0);
+    void AddHems() {
+        const MeshShape hems = MakeHems(figure, outfit);
+        const auto first = fine.vertices.size();
+        for (const auto& [a, b, c] : hems.triangles)
+            fine.triangles.push_back({static_cast<std::uint16_t>(first + a),
+                                      static_cast<std::uint16_t>(first + b),
+                                      static_cast<std::uint16_t>(first + c)});
+        for (const MeshVertex& vertex : hems.vertices) {
+            fine.vertices.push_back(vertex);
+            arms.push_back(figure.ArmPart(vertex.position));
+        }
     }
 
     Part PartOf(const std::array<std::uint16_t, 3>& triangle) const {
-        if (triangle[0] >= firstOfCollar)
-            return Collar;
         float arm = 0, leg = 0, x = 0;
         for (const std::uint16_t corner : triangle) {
             const N5mVector& at = fine.vertices[corner].position;
@@ -136,7 +142,7 @@ private:
             const auto& [at, normal, u, v, tangent, binormal] = fine.vertices[corner];
             const auto [around, up, across, along] = Unroll(part, at);
             const auto& area = Areas[part];
-            const Joint joint = corner < firstOfCollar ? figure.JointOf(at) : Joint{Chest, Chest};
+            const Joint joint = figure.JointOf(at);
             const auto turn = [&](const N5mVector& way) { return Unit(Figure::Fold(way, joint, true)); };
             made.vertices.push_back({Figure::Fold(at, joint, false), turn(normal),
                                      area.left + area.width * (around + (isBehindCut ? 1.0f : 0.0f)) / Room,
@@ -151,15 +157,31 @@ private:
     }
 
     void AddHand(bool isLeft, std::span<const float> errors) {
-        const MeshShape& hand = HandOf(isLeft, !isLeft && look.drink.a > 0);
-        MeshShape placed = hand;
-        for (MeshVertex& vertex : placed.vertices) {
-            vertex.u = SkinArea.left + SkinArea.width * vertex.u;
-            vertex.v = SkinArea.bottom + SkinArea.height * vertex.v;
+        constexpr float rolledUp = 0.4f;
+        const MeshShape& hand = HandOf({isLeft, !isLeft && look.drink.a > 0, outfit.sleeve < rolledUp});
+        AddStiff(PaintedFrom(SkinArea, hand), isLeft ? ForearmL : ForearmR, errors);
+    }
+
+    void AddCollar(std::span<const float> errors) {
+        MeshShape collar = MakeCollar(figure, outfit);
+        for (MeshVertex& vertex : collar.vertices) {
+            vertex.u /= CollarCloth::Around;
+            vertex.v /= CollarCloth::Layers * CollarCloth::Across;
+        }
+        AddStiff(PaintedFrom(CollarArea, collar), Chest, errors);
+        if (outfit.bow)
+            AddStiff(PaintedFrom(BowArea, MakeBow()), Chest, errors);
+    }
+
+    // Texture coordinates from 0 to 1 become places in an area of the picture.
+    static MeshShape PaintedFrom(const Area& area, MeshShape shape) {
+        for (MeshVertex& vertex : shape.vertices) {
+            vertex.u = area.left + area.width * vertex.u;
+            vertex.v = area.bottom + area.height * vertex.v;
             vertex.tangent = Unit({vertex.normal.y, -vertex.normal.x, 0.001f});
             vertex.normal.Cross(vertex.binormal, vertex.tangent);
         }
-        AddStiff(placed, isLeft ? ForearmL : ForearmR, errors);
+        return shape;
     }
 
     void AddGlass(std::span<const float> errors) {
@@ -195,18 +217,14 @@ private:
     struct Texel {
         N5mVector at, normal;
         float open = -1; // less than 0: nothing lies here
-        bool isCollar = false;
     };
 
     void PaintPicture() {
-        const auto measure = [this](const N5mVector& at) {
-            return at.z > 1.38f ? std::min(figure.Measure(at), figure.MeasureCollar(at)) : figure.Measure(at);
-        };
         std::vector<float> open;
         for (const auto& vertex : fine.vertices) {
             float sum = 0;
             for (const float away : {0.015f, 0.04f, 0.09f})
-                sum += std::clamp(measure(vertex.position + vertex.normal * away) / away, 0.0f, 1.0f);
+                sum += std::clamp(figure.Measure(vertex.position + vertex.normal * away) / away, 0.0f, 1.0f);
             open.push_back(sum / 3);
         }
         texels.assign(PictureWidth * PictureHeight, {});
@@ -214,17 +232,13 @@ private:
         for (const bool isOwn : {false, true})
             for (const auto& triangle : fine.triangles) {
                 const Part own = PartOf(triangle);
-                const auto& [at, normal, u, v, tangent, binormal] = fine.vertices[triangle[0]];
-                // A collar's inside looks as its outside does, and is darker.
-                if (triangle[0] >= firstOfCollar &&
-                    (normal.x * at.x + normal.y * (at.y + 0.016f) < 0 || normal.z < -0.5f))
-                    continue;
+                const N5mVector& at = fine.vertices[triangle[0]].position;
+                if (triangle[0] >= firstOfHems)
+                    continue; // they look as what is below them
                 if (isOwn) {
                     FillTriangle(triangle, own, open);
                     continue;
                 }
-                if (own == Collar)
-                    continue;
                 const float arm = arms[triangle[0]], leg = Figure::LegPart(at);
                 if (own != Trunk && std::max(arm, leg) < 0.98f)
                     FillTriangle(triangle, Trunk, open);
@@ -239,20 +253,23 @@ private:
         };
         const Colour skin = colourOf(look.skin);
         const Tailor tailor(figure, outfit, skin);
-        std::vector<Colour> colours(texels.size(), outfit.top);
+        std::vector<Colour> colours(texels.size(), outfit.trousers * 0.6f); // between the legs, too
         std::vector<float> heights(texels.size(), 0);
         for (std::size_t i = 0; i < texels.size(); ++i)
             if (texels[i].open >= 0) {
-                const Cloth cloth =
-                    tailor.Paint(texels[i].at, texels[i].normal, texels[i].open, texels[i].isCollar);
+                const Cloth cloth = tailor.Paint(texels[i].at, texels[i].normal, texels[i].open);
                 colours[i] = cloth.colour;
                 heights[i] = cloth.height;
             }
         LightHeights(heights, colours);
         GrowOver(colours);
-        PaintHands(colours, skin);
-        FillArea(GlassAreas[0], colourOf(look.drink), colours);
-        FillArea(GlassAreas[1], {0.67f, 0.76f, 0.79f, 0.94f}, colours);
+        FillArea(SkinArea, colours, [&](float u, float v) { return PaintHand(skin, u, v); });
+        FillArea(CollarArea, colours, [&](float u, float v) {
+            return tailor.PaintCollar(u * CollarCloth::Around, v * CollarCloth::Layers * CollarCloth::Across);
+        });
+        FillArea(BowArea, colours, [&](float u, float v) { return tailor.PaintBow(u, v); });
+        FillArea(GlassAreas[0], colours, [&](float, float) { return colourOf(look.drink); });
+        FillArea(GlassAreas[1], colours, [](float, float) { return Colour{0.67f, 0.76f, 0.79f, 0.94f}; });
         made.picture = TxbFile(TgaFile(PictureWidth, PictureHeight, colours));
     }
 
@@ -303,8 +320,7 @@ private:
                     texels[static_cast<std::size_t>(y * PictureWidth + x)] = {
                         mix([&](std::uint16_t i) { return fine.vertices[i].position; }),
                         mix([&](std::uint16_t i) { return fine.vertices[i].normal; }),
-                        std::max(mix([&](std::uint16_t i) { return open[i]; }), 0.0f),
-                        triangle[0] >= firstOfCollar};
+                        std::max(mix([&](std::uint16_t i) { return open[i]; }), 0.0f)};
                 }
         }
     }
@@ -347,35 +363,31 @@ private:
         }
     }
 
-    static void FillArea(const Area& area, const Colour& colour, std::vector<Colour>& colours) {
-        const auto pixel = [](float part, int size) {
-            return static_cast<int>(part * static_cast<float>(size));
-        };
-        for (int y = pixel(area.bottom, PictureHeight); y < pixel(area.bottom + area.height, PictureHeight);
-             ++y)
-            for (int x = pixel(area.left, PictureWidth); x < pixel(area.left + area.width, PictureWidth); ++x)
-                colours[static_cast<std::size_t>(y * PictureWidth + x)] = colour;
+    // With places from 0 to 1, a little beyond the edges too.
+    template <class Paint>
+    static void FillArea(const Area& area, std::vector<Colour>& colours, Paint paint) {
+        constexpr int beyond = 4; // pixels
+        const int left = static_cast<int>(area.left * PictureWidth) - beyond,
+                  right = static_cast<int>((area.left + area.width) * PictureWidth) + beyond,
+                  bottom = static_cast<int>(area.bottom * PictureHeight) - beyond,
+                  top = static_cast<int>((area.bottom + area.height) * PictureHeight) + beyond;
+        for (int y = std::max(bottom, 0); y < std::min(top, PictureHeight); ++y)
+            for (int x = left; x < std::min(right, PictureWidth); ++x)
+                colours[static_cast<std::size_t>(y * PictureWidth + x)] =
+                    paint(((static_cast<float>(x) + 0.5f) / PictureWidth - area.left) / area.width,
+                          ((static_cast<float>(y) + 0.5f) / PictureHeight - area.bottom) / area.height);
     }
 
-    static void PaintHands(std::vector<Colour>& colours, const Colour& skin) {
-        for (int y = 0; y < PictureHeight; ++y)
-            for (int x = 0; x < PictureWidth; ++x) {
-                const float u = ((static_cast<float>(x) + 0.5f) / PictureWidth - SkinArea.left) /
-                                SkinArea.width,
-                            v = ((static_cast<float>(y) + 0.5f) / PictureHeight - SkinArea.bottom) /
-                                SkinArea.height;
-                if (u < -0.1f || u > 1.1f || v < -0.1f || v > 1.1f)
-                    continue;
-                const float light = 0.5f + 0.5f * std::clamp(u, 0.0f, 1.0f), red = std::min(v / 0.75f, 1.0f),
-                            nail = Ramp(0.8f, 0.95f, v);
-                Colour colour = skin * light;
-                colour.g *= 1 - 0.14f * red;
-                colour.b *= 1 - 0.16f * red;
-                colour =
-                    Mix(colour, {std::min(skin.r * 1.12f, 1.0f), skin.g * 1.02f, skin.b * 1.04f, 1}, nail);
-                colour.a = 0.12f + 0.3f * nail;
-                colours[static_cast<std::size_t>(y * PictureWidth + x)] = colour;
-            }
+    // Open: how much light comes there.
+    static Colour PaintHand(const Colour& skin, float open, float redness) {
+        const float light = 0.5f + 0.5f * std::clamp(open, 0.0f, 1.0f),
+                    red = std::clamp(redness / 0.75f, 0.0f, 1.0f), nail = Ramp(0.8f, 0.95f, redness);
+        Colour colour = skin * light;
+        colour.g *= 1 - 0.14f * red;
+        colour.b *= 1 - 0.16f * red;
+        colour = Mix(colour, {std::min(skin.r * 1.12f, 1.0f), skin.g * 1.02f, skin.b * 1.04f, 1}, nail);
+        colour.a = 0.12f + 0.3f * nail;
+        return colour;
     }
 
     const Look& look;
@@ -383,7 +395,7 @@ private:
     const Figure figure;
     MeshShape fine;          // with spread arms and legs
     std::vector<float> arms; // how much its vertices belong to one
-    std::size_t firstOfCollar;
+    std::size_t firstOfHems;
     std::map<std::tuple<std::uint16_t, Part, bool>, std::uint16_t> known;
     std::vector<Texel> texels;
     DressedBody made;

@@ -16,5 +16,9 @@ struct DressedBody {
 DressedBody DressBody(const Look& look, std::span<const float> errors);
 
 // Their texture coordinates say how much light comes there, and how red they are, from knuckles to nails.
-const MeshShape& HandOf(bool isLeft, bool holdsGlass);
+struct HandKind {
+    bool isLeft, holdsGlass, hasForearm;
+    auto operator<=>(const HandKind&) const = default;
+};
+const MeshShape& HandOf(const HandKind& kind);
 std::vector<MeshShape> MakeGlass(); // the drink comes first

@@ -1,5 +1,7 @@
 #include "content/make/clothes.h"
 
+#include "content/make/collars.h"
+#include "content/make/folds.h"
 #include "content/make/noise.h"
 #include "content/make/painter.h"
 
@@ -12,7 +14,7 @@ namespace {
 
 constexpr float Turn = 6.2831853f;
 
-float Cover(float distance) { return std::clamp(0.5f - distance / 0.002f, 0.0f, 1.0f); }
+float Cover(float distance) { return std::clamp(0.5f - distance / 0.0028f, 0.0f, 1.0f); }
 
 float FromPatch(float x, float y, float width, float height, float round = 0.004f) {
     const float dx = std::abs(x) - width / 2 + round, dy = std::abs(y) - height / 2 + round;
@@ -90,13 +92,13 @@ void Tailor::Weave(Spot& spot, const Colour& colour, Outfit::Cloth cloth) const 
         const float rib = std::sin(s * Turn / 0.0095f),
                     loop = std::sin(t * Turn / 0.009f + 2.2f * std::abs(rib));
         height += 0.0007f * rib + 0.0005f * loop;
-        light += 0.07f * rib + 0.06f * loop;
+        light += 0.07f * rib + 0.025f * loop;
         gloss = 0.01f;
         break;
     }
     case Outfit::Leather:
         height += 0.0009f * Roughness({s * 130, t * 130, 4}, 2);
-        light += 0.12f * Roughness({s * 22, t * 22, 5}, 3);
+        light += 0.07f * Roughness({s * 22, t * 22, 5}, 3);
         gloss = 0.35f;
         break;
     case Outfit::Plain:
@@ -107,23 +109,19 @@ void Tailor::Weave(Spot& spot, const Colour& colour, Outfit::Cloth cloth) const 
     spot.cloth.height = height;
 }
 
-Cloth Tailor::Paint(const N5mVector& at, const N5mVector& normal, float open, bool isCollar) const {
+Cloth Tailor::Paint(const N5mVector& at, const N5mVector& normal, float open) const {
     const N5mVector right{std::abs(at.x), at.y, at.z};
     Spot spot{at, normal, 0, 0};
-    if (isCollar) {
-        spot.round = 0.075f * std::atan2(at.x, at.y + 0.016f);
-        spot.along = at.z;
-        PaintCollar(spot);
-    } else if (figure.ArmPart(at) > 0.5f) {
+    if (figure.ArmPart(at) > 0.5f) {
         const N5mVector q = Figure::Arm.Measure(right);
         spot.round = 0.05f * std::atan2(q.z, q.y);
         spot.along = q.x;
         PaintSleeve(spot);
-    } else if (at.z < outfit.hem) {
+    } else if (at.z < outfit.hem - 0.002f) {
         const N5mVector q = Figure::Leg.Measure(right);
         spot.round = 0.065f * std::atan2(q.z, q.y);
         spot.along = q.x;
-        if (q.x > 0.79f)
+        if (q.x > Figure::TrouserEnd + 0.002f)
             PaintShoe(spot);
         else
             PaintTrousers(spot);
@@ -132,12 +130,13 @@ Cloth Tailor::Paint(const N5mVector& at, const N5mVector& normal, float open, bo
         spot.along = ClothHeight(at);
         PaintTop(spot);
     }
-    if (!isCollar && at.z < outfit.hem && outfit.cut != Outfit::Overall) // below it is dark
+    if (at.z < outfit.hem && outfit.cut != Outfit::Overall) // below it is dark
         spot.cloth.colour = spot.cloth.colour * (1 - 0.55f * std::exp((at.z - outfit.hem) / 0.007f));
-    // Folds, dust, and the shadow in hollows.
-    const float fold = Roughness({at.x * 11, at.y * 11, at.z * 7}, 2);
-    spot.cloth.height += 0.0035f * fold;
-    const float light = (0.45f + 0.55f * open) * (1 + 0.06f * fold);
+    // Folds, and the shadow in hollows.
+    const auto [fold, strength] = FoldAt(figure, outfit, at);
+    const float soft = Roughness({at.x * 11, at.y * 11, at.z * 7}, 2), crease = strength * (1 - fold);
+    spot.cloth.height += 0.0035f * soft + 0.0055f * strength * fold;
+    const float light = (0.45f + 0.55f * open) * (1 + 0.06f * soft) * (1 - 0.3f * crease * crease);
     const float gloss = spot.cloth.colour.a;
     spot.cloth.colour = spot.cloth.colour * light;
     spot.cloth.colour.a = gloss;
@@ -169,10 +168,24 @@ void Tailor::PaintTop(Spot& spot) const {
             PaintSkin(spot);
     }
     PaintShoulders(spot);
+    if (z > 1.45f && std::hypot(x, y + 0.016f) < 0.06f) // inside the collar
+        PaintSkin(spot);
     if (outfit.cut == Outfit::Overall)
         PaintBib(spot);
     if (outfit.apron)
         PaintApron(spot);
+    // Where sleeves are set in. Those of a shirt come out of a waistcoat.
+    const float armhole = (0.33f - figure.ArmPart(spot.at)) * 0.055f;
+    if (outfit.cut == Outfit::Waistcoat) {
+        const Cloth waistcoat = spot.cloth;
+        Weave(spot, outfit.shirt, Outfit::Plain);
+        spot.LayPiece(-armhole, 0.002f);
+        spot.cloth.colour = Mix(spot.cloth.colour, waistcoat.colour, Cover(-armhole));
+        spot.cloth.height = std::lerp(spot.cloth.height, waistcoat.height + 0.002f, Cover(-armhole));
+        spot.Sew(armhole - 0.005f, z, 0.7f);
+    } else {
+        spot.Sew(armhole, z, 0.8f);
+    }
     if (outfit.wear > 0) { // edges wear through
         const float edge =
             std::exp(-(z - outfit.hem) / 0.012f) * (0.5f + 0.5f * Noise({x * 40, y * 40, z * 40}));
@@ -180,35 +193,47 @@ void Tailor::PaintTop(Spot& spot) const {
     }
 }
 
-// Above it the neck is bare, as far as the first button.
-void Tailor::PaintCollar(Spot& spot) const {
-    const auto& [x, y, z] = spot.at;
-    const bool isShirt = outfit.cut == Outfit::Blazer || outfit.cut == Outfit::Waistcoat ||
-                         outfit.cut == Outfit::Overall ||
-                         (outfit.cut == Outfit::Cardigan && outfit.collar == Outfit::Turned);
-    if (outfit.bow && y > 0.052f && z < 1.46f && std::abs(x) < 0.058f) {
-        Weave(spot, outfit.trim, Outfit::Plain);
-        spot.Tint(std::abs(std::abs(x) - 0.01f) - 0.001f, 0.6f);
-        return;
-    }
-    const float away = std::hypot(x, y + 0.016f);
-    if (outfit.cut == Outfit::Blazer && y < 0.03f && (away > 0.0745f || z < 1.455f)) {
-        Weave(spot, outfit.top, outfit.cloth);
-        return;
-    }
-    const bool isSoft = outfit.collar == Outfit::Rolled || outfit.collar == Outfit::Round;
+// ---- Round the neck
+
+Colour Tailor::PaintCollar(float around, float across) const {
+    const bool isOfJacket = across > CollarCloth::Across,
+               isSoft = outfit.collar == Outfit::Rolled || outfit.collar == Outfit::Round,
+               isOfShirt = !isOfJacket && (outfit.cut == Outfit::Blazer || outfit.cut == Outfit::Waistcoat ||
+                                           outfit.cut == Outfit::Overall || outfit.cut == Outfit::Cardigan);
+    if (isOfJacket)
+        across -= CollarCloth::Across;
+    Spot spot{{}, {}, around, across};
     Weave(spot,
-          isShirt                           ? outfit.shirt
+          isOfShirt                         ? outfit.shirt
           : outfit.cloth == Outfit::Leather ? outfit.trim
                                             : outfit.top,
-          isSoft                                        ? Outfit::Knitted
-          : outfit.cloth == Outfit::Checked && !isShirt ? Outfit::Checked
-                                                        : Outfit::Plain);
+          isSoft                            ? Outfit::Knitted
+          : isOfShirt                       ? Outfit::Plain
+          : outfit.cloth == Outfit::Leather ? Outfit::Plain
+                                            : outfit.cloth);
     if (outfit.collar == Outfit::Upright) {
         if (outfit.cut == Outfit::Uniform)
-            spot.Lay(1.488f - z, outfit.trim, 0.0006f);
-        spot.Sew(z - 1.452f, spot.round, 0.7f);
+            spot.Lay(std::abs(across - 0.057f) - 0.0035f, outfit.trim);
+        spot.Sew(across - 0.028f, around, 0.7f);
+    } else if (!isSoft) {
+        spot.Sew(across - 0.011f, around, 0.6f);
+        const float side = std::min(around, CollarCloth::Around - around); // from its ends in front
+        spot.Sew(std::max(side - 0.006f, 0.011f - across), across, 0.4f);
     }
+    constexpr float inside = 0.075f;
+    Colour colour = spot.cloth.colour * (1 - 0.45f * Ramp(inside, inside + 0.008f, across));
+    colour.a = spot.cloth.colour.a;
+    return colour;
+}
+
+Colour Tailor::PaintBow(float x, float y) const {
+    Spot spot{{}, {}, x * 0.12f, y * 0.044f};
+    Weave(spot, outfit.trim, Outfit::Plain);
+    const float side = std::abs(x - 0.5f) * 0.12f, fold = std::sin(std::atan2(y - 0.5f, side) * 9);
+    spot.Tint(std::abs(side - 0.0095f) - 0.001f, 0.6f);
+    Colour colour = spot.cloth.colour * (1 + 0.12f * fold * std::exp(-side / 0.03f));
+    colour.a = spot.cloth.colour.a;
+    return colour;
 }
 
 void Tailor::PaintShoulders(Spot& spot) const {
@@ -313,15 +338,6 @@ void Tailor::PaintOpening(Spot& spot) const {
                                                           : 1.26f,
                 edge = (side - (z - lowest) * 0.32f) * 0.95f, // less than 0 inside
         lapel = isBlazer ? 0.018f + 0.16f * std::max(0.0f, z - lowest) : 0.014f;
-    if (z > lowest && edge < 0) {
-        Weave(spot, outfit.shirt, Outfit::Plain);
-        spot.LayPiece(side - 0.013f, 0.001f);
-        spot.Tint(std::abs(side - 0.013f) - 0.0007f, 0.7f);
-        const float button = z - 1.2f - 0.07f * std::round((z - 1.2f) / 0.07f);
-        spot.LayButton(x, button, 0.005f, {0.85f, 0.83f, 0.78f, 1});
-        spot.cloth.colour = spot.cloth.colour * (1 - 0.45f * std::exp(edge / 0.008f));
-        return;
-    }
     const float from = z > lowest ? edge : side - 0.004f;
     if (z > lowest) {
         const float cut = z > 1.36f ? 0.012f : 0; // the notch
@@ -333,6 +349,18 @@ void Tailor::PaintOpening(Spot& spot) const {
     }
     const float step = 0.075f, row = std::round((lowest - 0.015f - z) / step), most = isBlazer ? 1.0f : 3.0f;
     spot.LayButton(x, z - (lowest - 0.015f - step * std::clamp(row, 0.0f, most)), 0.0085f, outfit.trim);
+
+    if (const float isOpen = z > lowest ? Cover(edge) : 0; isOpen > 0) {
+        const Cloth jacket = spot.cloth;
+        Weave(spot, outfit.shirt, Outfit::Plain);
+        spot.LayPiece(side - 0.013f, 0.001f);
+        spot.Tint(std::abs(side - 0.013f) - 0.0007f, 0.7f);
+        const float button = z - 1.2f - 0.07f * std::round((z - 1.2f) / 0.07f);
+        spot.LayButton(x, button, 0.005f, {0.85f, 0.83f, 0.78f, 1});
+        spot.cloth.colour = spot.cloth.colour * (1 - 0.45f * std::exp(std::min(edge, 0.0f) / 0.008f));
+        spot.cloth = {Mix(jacket.colour, spot.cloth.colour, isOpen),
+                      std::lerp(jacket.height, spot.cloth.height, isOpen)};
+    }
 }
 
 void Tailor::PaintBib(Spot& spot) const {
@@ -398,15 +426,9 @@ void Tailor::PaintSkin(Spot& spot) const {
 
 void Tailor::PaintSleeve(Spot& spot) const {
     const float s = spot.round, t = spot.along, cuff = outfit.sleeve;
-    if (t > cuff + 0.004f) {
-        PaintSkin(spot);
-        spot.cloth.colour = spot.cloth.colour * (1 - 0.5f * std::exp(-(t - cuff) / 0.01f));
-        return;
-    }
     const bool hasShirtSleeves = outfit.cut == Outfit::Waistcoat,
                isKnitted = outfit.cut == Outfit::Jumper || outfit.cut == Outfit::Cardigan;
     Weave(spot, hasShirtSleeves ? outfit.shirt : outfit.top, hasShirtSleeves ? Outfit::Plain : outfit.cloth);
-    spot.Sew(t - 0.012f, s);
     PaintShoulders(spot);
     const float from = cuff - t; // the edge
     if (isKnitted && from < 0.055f) {
@@ -442,6 +464,11 @@ void Tailor::PaintSleeve(Spot& spot) const {
         if (patch < 0.003f)
             spot.Sew(patch + 0.004f, s + t);
     }
+    if (from < 0.015f) { // it is dark round the wrist
+        const N5mVector right{std::abs(spot.at.x), spot.at.y, spot.at.z};
+        const float inside = -figure.Measure(right - Figure::Arm.along * 0.015f);
+        spot.cloth.colour = spot.cloth.colour * (1 - 0.7f * Ramp(0.006f, 0.014f, inside));
+    }
     // Elbows and cuffs are brighter where they rub.
     const float rubbed = std::exp(-std::pow((t - Figure::Elbow) / 0.05f, 2.0f)) *
                              std::exp(-std::pow((s + 0.075f) / 0.04f, 2.0f)) +
@@ -455,6 +482,7 @@ void Tailor::PaintSleeve(Spot& spot) const {
 void Tailor::PaintBelt(Spot& spot) const {
     const auto& [x, y, z] = spot.at;
     const float belt = Between(z, outfit.hem - 0.042f, outfit.hem - 0.006f);
+    spot.cloth.height *= 1 - Cover(belt);
     spot.LayPiece(belt, 0.002f);
     Colour leather = outfit.shoes * (1 + 0.1f * Noise({x * 60, y * 60, z * 60}));
     leather.a = 1;
@@ -493,7 +521,7 @@ void Tailor::PaintTrousers(Spot& spot) const {
                                 std::pow((s - 0.1f) / 0.05f, 2.0f)),
                 dust = std::exp(-(0.8f - t) / 0.05f);
     spot.cloth.colour = spot.cloth.colour * (1 + outfit.wear * (0.35f * knee + 0.3f * dust));
-    if (outfit.cut != Outfit::Overall)
+    if (outfit.cut != Outfit::Overall && outfit.hem > 0.94f)
         PaintBelt(spot);
 }
 

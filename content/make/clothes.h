@@ -16,14 +16,15 @@ public:
         , skin(skin) {}
 
     // Open: how much light comes there, from 0 to 1.
-    Cloth Paint(const N5mVector& at, const N5mVector& normal, float open, bool isCollar) const;
+    Cloth Paint(const N5mVector& at, const N5mVector& normal, float open) const;
+    Colour PaintCollar(float around, float across) const; // places as collars.h has them
+    Colour PaintBow(float x, float y) const;              // from 0 to 1
 
 private:
     struct Spot;
 
     void PaintTop(Spot& spot) const;
     void PaintFront(Spot& spot) const;
-    void PaintCollar(Spot& spot) const;
     void PaintShoulders(Spot& spot) const;
     void PaintOpening(Spot& spot) const;
     void PaintPockets(Spot& spot) const;

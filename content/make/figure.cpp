@@ -73,7 +73,7 @@ float Figure::MeasureTrunk(const N5mVector& at, float wider) const {
     const float w = s.width + wider / 0.15f, chest = w * s.shoulders, belly = 0.05f * s.belly,
                 bust = 0.022f * s.bust;
     const std::array<Girth, 10> rows{
-        {{0.8f, 0.12f * w, 0.08f * w, 0.1f * w},
+        {{0.8f, 0.08f * w, 0.05f * w, 0.07f * w},
          {0.9f, 0.166f * w * s.hips, 0.096f * w + 0.3f * belly, 0.118f * w},
          {0.99f, 0.158f * w * s.hips, 0.1f * w + 0.9f * belly, 0.1f * w},
          {1.09f, 0.143f * w * s.waist, 0.1f * w + belly, 0.082f * w},
@@ -81,22 +81,22 @@ float Figure::MeasureTrunk(const N5mVector& at, float wider) const {
          {1.285f, 0.163f * chest, 0.11f * w + 0.1f * belly + bust, 0.106f * w},
          {1.37f, 0.15f * chest, 0.094f * w + 0.2f * bust, 0.104f * w},
          {1.425f, 0.105f * chest, 0.068f * w, 0.088f * w},
-         {1.46f, 0.066f, 0.058f, 0.074f},
-         {1.5f, 0.058f, 0.054f, 0.066f}}};
+         {1.46f, 0.064f, 0.052f, 0.071f},
+         {1.495f, 0.046f, 0.036f, 0.056f}}};
     const float hollow = -0.012f * Ramp(1.38f, 1.48f, at.z); // necks begin further back
     const float side = FromOutline(at.x, at.y - hollow, GirthAt(rows, at.z)),
-                yoke = FromLimb(at, {0, -0.018f, 1.44f}, {0.15f * s.shoulders, -0.008f, 1.388f}, 0.042f,
+                yoke = FromLimb(at, {0, -0.018f, 1.44f}, {0.15f * s.shoulders, -0.008f, 1.378f}, 0.042f,
                                 0.042f) -
                        wider;
-    return std::max({Blend(side, yoke, 0.03f), at.z - 1.478f, 0.79f - at.z});
+    return std::max({Blend(side, yoke, 0.03f), at.z - 1.495f, 0.79f - at.z});
 }
 
 float Figure::MeasureArm(const N5mVector& at) const {
     const float w = outfit.stature.width, fat = 0.55f + 0.45f * w, cuff = outfit.sleeve;
     N5mVector q = Arm.Measure(at);
     q.y += 0.01f * (1 - Ramp(-0.02f, 0.13f, q.x)); // a shoulder slopes
-    const std::array<Girth, 8> rows{{{0, 0.046f * fat, 0.055f * fat, 0.055f * fat},
-                                     {0.06f, 0.052f * fat, 0.056f * fat, 0.056f * fat},
+    const std::array<Girth, 8> rows{{{0, 0.04f * fat, 0.053f * fat, 0.053f * fat},
+                                     {0.06f, 0.049f * fat, 0.056f * fat, 0.056f * fat},
                                      {0.13f, 0.051f * fat, 0.051f * fat, 0.051f * fat},
                                      {0.22f, 0.045f * fat, 0.046f * fat, 0.047f * fat},
                                      {0.29f, 0.045f * fat, 0.045f * fat, 0.047f * fat},
@@ -104,23 +104,22 @@ float Figure::MeasureArm(const N5mVector& at) const {
                                      {0.44f, 0.034f, 0.038f, 0.038f},
                                      {0.52f, 0.029f, 0.036f, 0.036f}}};
     Girth girth = GirthAt(rows, std::max(q.x, 0.0f));
-    // Sleeves gather at the elbow and above the cuff. Bare arms end inside the hand.
-    const float gather = 0.004f * Bump(q.x, Elbow, 0.05f) + 0.003f * Bump(q.x, cuff - 0.07f, 0.04f),
-                bare = 0.0075f * Ramp(cuff - 0.004f, cuff + 0.016f, q.x) +
-                       0.012f * Ramp(0.49f, 0.515f, q.x) * (cuff < 0.45f ? 1 : 0);
-    const float more = gather * Noise({q.x * 62 + 14 * q.z, q.y * 16, q.z * 16}) +
-                       0.003f * Bump(q.x, cuff - 0.015f, 0.02f) - bare;
+    // Sleeves gather at the elbow and above the cuff.
+    const float gather = 0.004f * Bump(q.x, Elbow, 0.05f) + 0.003f * Bump(q.x, cuff - 0.07f, 0.04f);
+    const float more =
+        gather * Noise({q.x * 62 + 14 * q.z, q.y * 16, q.z * 16}) + 0.003f * Bump(q.x, cuff - 0.015f, 0.02f);
     girth = {girth.at, girth.out + more, girth.front + more, girth.back + more};
     if (q.x < 0)
         return FromBall(q, {}, {0.04f * fat, girth.out, girth.front});
-    return std::max(FromOutline(q.y, q.z, girth), q.x - (Wrist - 0.005f));
+    return std::max(FromOutline(q.y, q.z, girth),
+                    q.x - cuff + 0.004f); // what comes out is made with the hand
 }
 
 float Figure::MeasureLeg(const N5mVector& at) const {
     const Stature& s = outfit.stature;
     const float fat = 0.5f + 0.5f * s.width, thigh = fat * (0.7f + 0.3f * s.hips);
     const N5mVector q = Leg.Measure(at);
-    const float boot = outfit.tall ? 0.63f : 0.9f;
+    const float boot = outfit.tall ? BootTop : 0.9f;
     const std::array<Girth, 9> rows{{{0, 0.082f * thigh, 0.088f * thigh, 0.1f * thigh},
                                      {0.1f, 0.082f * thigh, 0.088f * thigh, 0.09f * thigh},
                                      {0.24f, 0.07f * thigh, 0.076f * thigh, 0.074f * thigh},
@@ -161,8 +160,9 @@ float Figure::Measure(const N5mVector& wherever) const {
         const float folds = 0.0045f * Bump(at.z, outfit.hem + 0.07f, 0.06f) *
                                 Noise({wherever.x * 9, wherever.y * 9, at.z * 34 + wherever.x * 6}) +
                             0.003f * Noise({wherever.x * 14, wherever.y * 14, at.z * 7});
-        const float soft = outfit.cut == Outfit::Overall ? 0.1f : 0.011f; // of its edge, which cells can show
-        const float cloth = Ramp(outfit.hem - soft, outfit.hem + soft, at.z);
+        const float cloth = outfit.cut == Outfit::Overall
+                                ? Ramp(0.88f, 1.08f, at.z)
+                                : Ramp(outfit.hem + 0.006f, outfit.hem + 0.03f, at.z);
         body = MeasureTrunk(at, 0.009f * cloth) - folds * cloth;
     }
     if (arm < 9)
@@ -174,47 +174,6 @@ float Figure::Measure(const N5mVector& wherever) const {
             body = Blend(body, MeasureShoe(at), 0.008f);
     }
     return body;
-}
-
-float Figure::MeasureCollar(const N5mVector& wherever) const {
-    const N5mVector at = OnRight(wherever);
-    const float y = at.y + 0.016f, away = std::hypot(at.x, y * 0.95f), ahead = away > 0 ? y / away : 0,
-                front = std::max(ahead, 0.0f);
-    const auto ring = [&](float radius, float height, float thick) {
-        return std::hypot(away - radius, at.z - height) - thick;
-    };
-    // Open in front, wider towards the top.
-    const auto open = [&](float lowest, float steep) {
-        return y > 0 ? (at.x - 0.002f - steep * std::max(at.z - lowest, 0.0f)) * 0.9f : 9.0f;
-    };
-    const float stand = std::max(std::abs(away - 0.0655f) - 0.0045f, std::abs(at.z - 1.468f) - 0.03f);
-    const float trunk = MeasureTrunk(at, 0.009f), under = -0.004f - trunk; // nothing of it lies deeper
-    float collar = 9;
-    switch (outfit.collar) {
-    case Outfit::Turned: {
-        const float edge = 0.086f + 0.05f * std::pow(front, 6.0f) * Ramp(0.004f, 0.03f, at.x);
-        const float fall = std::max({trunk - 0.0085f, away - edge, 0.055f - away});
-        collar = Carve(Blend(stand, fall, 0.012f), open(1.425f, 0.62f), 0.003f);
-        break;
-    }
-    case Outfit::Upright:
-        collar = Carve(stand - 0.0015f, open(1.45f, 0.3f), 0.004f);
-        break;
-    case Outfit::Round:
-        collar = ring(0.069f, 1.458f, 0.0085f);
-        break;
-    case Outfit::Rolled:
-        collar = ring(0.075f + 0.012f * front, 1.47f - 0.035f * front * front, 0.0165f) +
-                 0.002f * Noise({wherever.x * 90, y * 90, at.z * 90});
-        break;
-    }
-    collar = std::max(collar, under);
-    if (outfit.bow) {
-        const float wing = FromBall(at, {0.03f, 0.067f, 1.436f},
-                                    {0.024f, 0.009f, 0.0165f - 0.006f * Bump(at.x, 0.008f, 0.012f)});
-        collar = std::min(collar, std::min(wing, FromBall(at, {0, 0.07f, 1.436f}, {0.009f, 0.01f, 0.0095f})));
-    }
-    return collar;
 }
 
 float Figure::ArmPart(const N5mVector& wherever) const {

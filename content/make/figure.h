@@ -32,15 +32,14 @@ public:
     explicit Figure(const Outfit& outfit)
         : outfit(outfit) {}
 
-    // The distance from him and from his collar, which is so fine that it is made on its own.
-    float Measure(const N5mVector& at) const;
-    float MeasureCollar(const N5mVector& at) const;
+    float Measure(const N5mVector& at) const; // the distance from him
     Joint JointOf(const N5mVector& at) const;
     static N5mVector Fold(const N5mVector& at, const Joint& joint, bool isDirection);
 
     // Of the right ones: places on the left are mirrored before.
     static const LimbFrame Arm, Leg;
-    static constexpr float Elbow = 0.2662f, Wrist = 0.519f, Knee = 0.3803f, Sole = 0.8603f; // how far along
+    static constexpr float Elbow = 0.2662f, Knee = 0.3803f, Sole = 0.8603f, BootTop = 0.63f,
+                           TrouserEnd = 0.795f; // how far along
 
     // Of places on the surface, how much they belong to an arm or a leg.
     float ArmPart(const N5mVector& at) const;
@@ -54,3 +53,6 @@ private:
 
     const Outfit& outfit;
 };
+
+// The ends of sleeves, trousers, boots and the top.
+MeshShape MakeHems(const Figure& figure, const Outfit& outfit);

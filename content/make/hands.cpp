@@ -3,6 +3,8 @@
 
 #include <array>
 #include <cmath>
+#include <map>
+#include <mutex>
 
 // Right hands in the pose in which the bones hold them, below an arm that hangs: the palm looks at the thigh.
 
@@ -76,12 +78,25 @@ Fingers GraspGlass() {
     return fingers;
 }
 
-float MeasureHand(const N5mVector& at, const Fingers& fingers) {
-    const auto wrist = [&](float ahead) {
-        return FromLimb(at, {0.2397f, 0.046f + ahead, 0.912f}, {0.2397f, 0.05f + ahead, 0.866f}, 0.015f,
-                        0.0175f);
+// From the wrist up into the sleeve.
+float MeasureForearm(const N5mVector& at, bool isBare) {
+    const auto strand = [&](float side) {
+        const auto along = [&](float ahead, float height) {
+            return N5mVector{0.2397f - 0.02f * (height - 0.866f), ahead + side, height};
+        };
+        const float wrist = FromLimb(at, along(0.039f, 0.925f), along(0.05f, 0.866f), 0.0163f, 0.0175f);
+        if (!isBare)
+            return Blend(wrist, FromLimb(at, along(0.029f, 0.972f), along(0.039f, 0.925f), 0.018f, 0.0163f),
+                         0.01f);
+        const float narrow = FromLimb(at, along(0.024f, 0.99f), along(0.039f, 0.925f), 0.0265f, 0.0163f),
+                    wide = FromLimb(at, along(0.003f, 1.105f), along(0.024f, 0.99f), 0.034f, 0.0265f);
+        return Blend(wrist, Blend(narrow, wide, 0.006f), 0.006f);
     };
-    float palm = Blend(wrist(-0.009f), wrist(0.009f), 0.01f), all = 9;
+    return Blend(strand(-0.009f), strand(0.009f), 0.01f);
+}
+
+float MeasureHand(const N5mVector& at, const Fingers& fingers, bool hasForearm) {
+    float palm = MeasureForearm(at, hasForearm), all = 9;
     palm =
         Blend(palm, FromBall(at, {0.231f, 0.07f, 0.845f}, {0.0145f, 0.017f, 0.03f}), 0.015f); // of the thumb
     for (std::size_t i = 0; i < fingers.size(); ++i) {
@@ -113,9 +128,10 @@ float FindNail(const N5mVector& at, const N5mVector& normal, const Fingers& fing
     return nail;
 }
 
-MeshShape MakeHand(const Fingers& fingers) {
-    const DistanceField field = [&](const N5mVector& at) { return MeasureHand(at, fingers); };
-    const MeshShape fine = MeshField(field, {{0.13f, -0.01f, 0.68f}, {0.28f, 0.14f, 0.935f}}, 0.004f);
+MeshShape MakeHand(const Fingers& fingers, bool hasForearm) {
+    const DistanceField field = [&](const N5mVector& at) { return MeasureHand(at, fingers, hasForearm); };
+    const float top = hasForearm ? 1.15f : 1;
+    const MeshShape fine = MeshField(field, {{0.13f, -0.05f, 0.68f}, {0.28f, 0.14f, top}}, 0.004f);
     MeshShape hand{fine.vertices, Simplified(fine, 0.001f)};
     for (MeshVertex& vertex : hand.vertices) {
         const auto& at = vertex.position;
@@ -162,10 +178,14 @@ MeshShape PutInHand(const Shape& shape) {
 
 } // namespace
 
-const MeshShape& HandOf(bool isLeft, bool holdsGlass) {
-    static const MeshShape right = MakeHand(HangFingers()), left = Mirrored(right),
-                           grasping = MakeHand(GraspGlass());
-    return isLeft ? left : holdsGlass ? grasping : right;
+const MeshShape& HandOf(const HandKind& kind) {
+    static std::mutex lock;
+    static std::map<HandKind, MeshShape> hands;
+    const std::lock_guard guard(lock);
+    if (const auto known = hands.find(kind); known != hands.end())
+        return known->second;
+    const MeshShape right = MakeHand(kind.holdsGlass ? GraspGlass() : HangFingers(), kind.hasForearm);
+    return hands[kind] = kind.isLeft ? Mirrored(right) : right;
 }
 
 // Nearly full. Nothing of a body can be seen through: the drink is as wide as its glass.

@@ -183,7 +183,7 @@ TEST_F(MaterialEffects, FollowTheBones) {
     // The second bone lifts the square by its own height.
     const float bones[6][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0},
                                {1, 0, 0, 0}, {0, 1, 0, 2}, {0, 0, 1, 0}};
-    for (const char* name : {"SKINDF", "SKIN1"}) {
+    for (const char* name : {"SKINDF", "SKINDF_S2", "SKIN1"}) {
         SCOPED_TRACE(name);
         DevSetVertexShaderConstants(20, bones[0], 6);
         DevClear(ClearTarget | ClearDepth, 0);
@@ -192,9 +192,9 @@ TEST_F(MaterialEffects, FollowTheBones) {
         effect->SetVector("cAmbient", {1, 1, 1, 1});
         const TestTexture white(1, 1, {0xFFFFFFFF});
         effect->SetTexture("texDiffuse", white);
-        DrawWith(*effect, {0.5f, 0.5f, 0});
+        DrawWith(*effect, {0.4f, 0.6f, 0});
         EXPECT_NE(Read().At(32, 16), 0u);
-        EXPECT_EQ(Read().At(32, 48), 0u);
+        EXPECT_EQ(Read().At(32, 30), 0u);
     }
 }
 
