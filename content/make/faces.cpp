@@ -81,7 +81,7 @@ const Face Faces[] = {
     {"Vera",
      {.age = 0.62f,
       .hollow = 0.6f,
-      .jaw = 0.4f,
+      .jaw = 0.1f,
       .chin = 0.4f,
       .cheekbones = 0.8f,
       .noseLength = 0.3f,
@@ -97,7 +97,7 @@ const Face Faces[] = {
     {"Hanne",
      {.age = 0.9f,
       .weight = 0.2f,
-      .jaw = 0.5f,
+      .jaw = 0.15f,
       .browRidge = 0.3f,
       .noseLength = 0.4f,
       .noseWidth = 0.5f,
@@ -106,7 +106,7 @@ const Face Faces[] = {
       .lips = -0.5f,
       .brows = 0.3f,
       .gray = 0.9f},
-     {.cut = HairStyle::Tail, .volume = 0.007f, .length = 0.2f}},
+     {.cut = HairStyle::Long, .volume = 0.007f, .parting = 0.02f, .length = 0.2f}},
     {"Bea",
      {.age = 0.1f,
       .weight = 0.15f,
@@ -161,7 +161,7 @@ const Face Faces[] = {
       .ears = 0.3f,
       .brows = 0.7f,
       .stubble = 0.5f},
-     {.cut = HairStyle::Curls, .volume = 0.013f, .length = 0.035f, .beard = 0.014f, .moustache = 0.016f}},
+     {.cut = HairStyle::Curls, .volume = 0.013f, .length = 0.04f, .beard = 0.014f, .moustache = 0.016f}},
     {"Pim",
      {.age = 0.05f,
       .isMan = true,
@@ -180,8 +180,8 @@ const Face Faces[] = {
      {.cut = HairStyle::Short, .volume = 0.01f, .parting = -0.02f, .fringe = 0.8f, .length = 0.042f}},
     {"Una",
      {.age = 0.8f,
-      .weight = 0.35f,
-      .jaw = -0.1f,
+      .weight = 0.2f,
+      .jaw = -0.4f,
       .cheekbones = 0.4f,
       .noseWidth = 0.3f,
       .noseTip = 0.3f,
@@ -190,12 +190,12 @@ const Face Faces[] = {
       .browArch = 0.6f,
       .gray = 0.8f,
       .paintedLips = 0.9f},
-     {.cut = HairStyle::Curls, .volume = 0.016f, .length = 0.045f}},
+     {.cut = HairStyle::Curls, .volume = 0.016f, .length = 0.055f}},
     // She keeps a bar in which three are a crowd
     {"Nell",
      {.age = 0.5f,
-      .weight = 0.5f,
-      .jaw = 0.3f,
+      .weight = 0.35f,
+      .jaw = -0.2f,
       .noseLength = 0.1f,
       .noseWidth = 0.3f,
       .eyes = 0.1f,
@@ -205,7 +205,7 @@ const Face Faces[] = {
       .blush = 0.5f,
       .freckles = 0.6f,
       .paintedLips = 0.3f},
-     {.cut = HairStyle::Tail, .volume = 0.009f, .length = 0.16f}},
+     {.cut = HairStyle::Curls, .volume = 0.022f, .length = 0.06f}},
     // He came for one drink, years ago
     {"Hob",
      {.age = 1,
@@ -231,12 +231,8 @@ const Face Faces[] = {
 
 } // namespace
 
-Face FaceOf(const Look& look) {
-    const Face* const face = std::ranges::find(Faces, std::string_view(look.name),
-                                               [](const Face& face) { return std::string_view(face.name); });
-    if (face != std::end(Faces))
-        return *face;
-    return {look.name,
-            {.isMan = look.cut != Look::Long},
-            {.cut = look.cut == Look::Long ? HairStyle::Bob : HairStyle::Short}};
+Face FaceOf(std::string_view name) {
+    const Face* const face =
+        std::ranges::find(Faces, name, [](const Face& other) { return std::string_view(other.name); });
+    return face != std::end(Faces) ? *face : Face{};
 }

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "content/make/people.h"
+#include <cstdint>
+#include <string_view>
 
 // What makes a face somebody's own. Most are 0 in an ordinary one and go from -1 to 1.
 struct Features {
@@ -10,7 +11,7 @@ struct Features {
     float noseLength = 0, noseWidth = 0, noseHump = 0, noseTip = 0;
     float eyes = 0, eyeTilt = 0, mouth = 0, lips = 0, ears = 0;
     float brows = 0, browHeight = 0, browArch = 0, browTilt = 0;
-    float blush = 0, freckles = 0, stubble = 0, gray = 0, paintedLips = 0, thinHair = 0; // 0 to 1
+    float blush = 0, freckles = 0, stubble = 0, gray = 0, paintedLips = 0; // 0 to 1
 };
 
 struct HairStyle {
@@ -24,8 +25,8 @@ struct HairStyle {
 };
 
 struct Face {
-    const char* name; // of whose look it belongs to
+    const char* name = ""; // whose it is
     Features features;
     HairStyle hair;
 };
-Face FaceOf(const Look& look); // an ordinary one when nobody has described it
+Face FaceOf(std::string_view name); // an ordinary one when nobody has described it

@@ -14,7 +14,9 @@ namespace {
 
 struct Lock {
     std::vector<N5mVector> path, out; // and away from the head
-    float width, thickness;
+    float width;
+    float roundness = 0.45f; // 0 for a flat one
+    float fullness = 2.2f;   // how long it stays wide
     Hold hold{{Head}};
 };
 
@@ -60,14 +62,15 @@ private:
     using Comb = std::function<N5mVector(const N5mVector& at, float part)>;
     // Along the head as long as it lies on it; it hangs where it is let go.
     void Grow(const N5mVector& root, const Comb& comb, float length, float lift, float width, int steps,
-              bool lies = true, const Hold& hold = {{Head}}) {
-        Lock lock{{}, {}, width, width * 0.12f, hold};
+              bool lies = true, const Hold& hold = {{Head}}, float fullness = 2.2f) {
+        Lock lock{{}, {}, width, lies ? 0.2f : 0.3f, fullness, hold};
         N5mVector at = root, way = comb(root, 0);
         const float step = length / static_cast<float>(steps);
         for (int i = 0; i <= steps; ++i) {
             const float part = static_cast<float>(i) / static_cast<float>(steps);
             const N5mVector out = head.NormalAt(at);
-            const float high = lift * std::min(0.25f + 2.5f * part, 1.0f), distance = FromSkin(at);
+            const float high = lift * std::min(-0.1f + 5 * part, 1.0f), // its root isn't seen
+                distance = FromSkin(at);
             const bool isOnHead = lies && at.z > 1.615f;
             if (distance < high || isOnHead)
                 at += out * std::clamp(high - distance, -0.02f, 0.02f);
@@ -88,8 +91,9 @@ private:
         auto& [shape, holds] = static_cast<HangingMesh&>(part);
         for (std::size_t i = 0; i < count; ++i) {
             const float part = static_cast<float>(i) / static_cast<float>(count - 1),
-                        wide = lock.width * std::pow(std::max(1 - std::pow(part, 2.2f), 0.0f), 0.7f) *
-                                   (0.3f + 0.7f * std::min(part * 3.5f, 1.0f)) / 2 +
+                        wide = lock.width *
+                                   std::pow(std::max(1 - std::pow(part, lock.fullness), 0.0f), 0.7f) *
+                                   (0.15f + 0.85f * std::min(part * 3.5f, 1.0f)) / 2 +
                                0.0002f;
             const N5mVector along =
                 Unit(lock.path[std::min(i + 1, count - 1)] - lock.path[i > 0 ? i - 1 : 0]);
@@ -98,7 +102,7 @@ private:
             right = Unit(right);
             N5mVector out;
             right.Cross(out, along);
-            const float thick = lock.thickness * wide / lock.width * 2;
+            const float thick = 0.5f * lock.roundness * wide;
             const auto add = [&](const N5mVector& away, const N5mVector& normal, float across) {
                 const N5mVector picture = head_picture::Locks.At(
                     (static_cast<float>(shade) + 0.06f + 0.88f * across) / 8, 0.98f - 0.96f * part);
@@ -106,10 +110,10 @@ private:
                     {lock.path[i] + away, Unit(normal), picture.x, picture.y, right, along});
                 holds.push_back(lock.hold);
             };
-            add(right * -wide, right * -0.45f + out, 0);
+            add(right * -wide, right * -lock.roundness + out, 0);
             add(out * thick, out, 0.5f);
-            add(right * wide, right * 0.45f + out, 1);
-            add(out * (-thick * 0.6f), out * -1, 0.5f);
+            add(right * wide, right * lock.roundness + out, 1);
+            add(out * (-thick * 0.6f), out, 0.5f); // light goes through hair
         }
         const auto add = [](MeshTriangles& triangles, std::size_t a, std::size_t b, std::size_t c,
                             std::size_t d) {
@@ -158,21 +162,26 @@ private:
             }
     }
 
+    // Little rings; in long ones the hair falls down in waves.
     void CutCurls() {
+        const bool isLong = style.length > 0.034f;
         for (int i = 0; i < 150; ++i) {
             const float up = std::asin(Random(-0.35f, 1)), side = Random(-Pi, Pi);
             const N5mVector at = OnHead(side, up);
-            if (head.AboveHairline(at) < 0.003f)
+            if (head.AboveHairline(at) < (isLong && at.y > 0.05f ? 0.025f : 0.003f))
                 continue;
-            const float turn = Random(0, 2 * Pi), round = Random(0.7f, 1.3f) * (random() % 2 ? 1.0f : -1.0f);
+            const float turn = Random(0, 2 * Pi), round = Random(4, 6) * (random() % 2 ? 1.0f : -1.0f);
             const N5mVector out = head.NormalAt(at), right = Unit({out.y, -out.x, 0.01f});
-            N5mVector up2;
-            out.Cross(up2, right);
+            N5mVector over;
+            out.Cross(over, right);
             const Comb comb = [=](const N5mVector&, float part) {
-                const float angle = turn + round * 5 * part;
-                return right * std::cos(angle) + up2 * std::sin(angle) + out * 0.25f;
+                const float angle = turn + round * part;
+                return isLong ? right * (1.1f * std::sin(1.5f * angle)) +
+                                    N5mVector{0.5f * out.x, 0.5f * out.y, -1}
+                              : right * std::cos(angle) + over * std::sin(angle) + out * 0.25f;
             };
-            Grow(at, comb, style.length * Random(0.8f, 1.2f), 0.005f, 0.011f, 5);
+            Grow(at, comb, style.length * Random(0.8f, 1.2f), 0.005f, isLong ? 0.016f : 0.011f,
+                 isLong ? 6 : 5);
         }
     }
 
@@ -183,7 +192,7 @@ private:
             for (int i = 0; i < 34; ++i) {
                 const float part = (static_cast<float>(i) + Random(0, 0.9f)) / 34, side = (part * 2 - 1) * Pi;
                 const float up = 0.35f + 0.42f * static_cast<float>(layer) + Random(-0.1f, 0.1f);
-                if (std::abs(side) < 0.5f && layer == 0)
+                if (std::abs(side) < 0.5f && (layer == 0 || style.fringe < 0.5f))
                     continue;
                 const N5mVector at = OnHead(side, up);
                 if (head.AboveHairline(at) < 0.002f)
@@ -194,13 +203,17 @@ private:
                     if (isFringe && style.fringe > 0.5f)
                         return N5mVector{beside * 0.12f, 0.5f, -0.8f};
                     return N5mVector{beside * (place.z > 1.6f ? 0.9f : -0.05f),
-                                     place.z > 1.6f ? -0.45f : 0.0f, -1};
+                                     place.z < 1.6f ? 0.0f
+                                     : isBob        ? -0.1f
+                                                    : -0.45f,
+                                     -1};
                 };
                 const float end =
                     isFringe && style.fringe > 0.5f ? at.z - 1.668f + 0.012f : at.z - (1.66f - style.length);
                 Grow(at, comb, std::max(end, 0.03f) * 1.15f * Random(0.9f, 1.08f),
-                     0.003f + 0.0025f * static_cast<float>(layer), 0.021f * Random(0.8f, 1.2f),
-                     isBob ? 7 : 9);
+                     (isBob ? 0.006f : 0.003f) + 0.0025f * static_cast<float>(layer),
+                     0.021f * Random(0.8f, 1.2f), isBob ? 7 : 9, true, {{Head}},
+                     isBob && !isFringe ? 6 : 2.2f);
             }
     }
 
@@ -216,10 +229,11 @@ private:
                      up < 1.2f && head.AboveHairline(at) < 0.003f + 0.02f * static_cast<float>(layer);
                      up += 0.04f)
                     at = OnHead(side, up);
-                const Comb comb = [&](const N5mVector& place, float) {
-                    return Unit(knot - place) + N5mVector{0, 0, place.y > 0 ? 0.35f : 0.0f};
+                const Comb comb = [&](const N5mVector& place, float) { // over the head, not round it
+                    return place.y > 0 ? N5mVector{2 * place.x, -0.8f, place.z < 1.72f ? 0.5f : 0.0f}
+                                       : knot - place;
                 };
-                Grow(at, comb, (knot - at).Length() * 1.22f, 0.0022f, 0.024f, 7);
+                Grow(at, comb, (knot - at).Length() * 1.22f, 0.0022f, 0.026f, 7, true, {{Head}}, 8);
             }
         if (isBun)
             AddKnot(knot + N5mVector{0, -0.02f, 0.006f});
@@ -228,7 +242,7 @@ private:
             if (isBun) {
                 const N5mVector middle = knot + N5mVector{0, -0.02f, 0.006f};
                 const float lean = Random(-0.9f, 0.9f);
-                Lock lock{{}, {}, 0.02f, 0.006f};
+                Lock lock{{}, {}, 0.02f};
                 for (int step = 0; step <= 7; ++step) {
                     const float angle = turn + 0.42f * static_cast<float>(step);
                     const N5mVector way =
@@ -292,14 +306,14 @@ private:
                                       head.PlaceOf({0.08f * std::sin(side), 0.08f * std::cos(side), z}).row};
                 const N5mVector at = head.Find(place);
                 if (head.BeardAt(at) < 0.5f || head.LipsAt(at + N5mVector{0, 0, 0.002f}) > 0 ||
-                    (std::abs(at.x) < 0.027f && at.z > 1.546f))
+                    (std::abs(at.x) < 0.027f && at.z > 1.551f))
                     continue;
                 const float ahead = std::cos(side);
                 const Comb comb = [=](const N5mVector& p, float) {
                     return N5mVector{p.x * 2, 0.3f * ahead, -1};
                 };
-                Grow(at, comb, (style.beard * (0.55f + 0.6f * ahead)) * Random(0.8f, 1.2f), 0.003f, 0.0105f,
-                     3, false, HoldSkin(at, false));
+                Grow(at, comb, (style.beard * (0.4f + 0.6f * ahead) + 0.011f) * Random(0.8f, 1.2f), 0.0025f,
+                     0.0085f, 3, false, HoldSkin(at, false));
             }
     }
 
@@ -310,7 +324,7 @@ private:
             for (int i = 0; i < 9; ++i) {
                 const float part = static_cast<float>(i) / 8;
                 const N5mVector at =
-                    head.Front({side * std::lerp(0.002f, 0.023f, part), 0, std::lerp(1.579f, 1.5725f, part)});
+                    head.Front({side * std::lerp(0.002f, 0.023f, part), 0, std::lerp(1.58f, 1.5745f, part)});
                 const Comb comb = [=](const N5mVector&, float) {
                     return N5mVector{side * std::lerp(0.35f, 0.75f, part), 0.12f, -0.65f};
                 };

@@ -144,28 +144,30 @@ void AddLids(Net& net, const Loop& edge, float side) {
     N5mVector eye = Eye;
     eye.x *= side;
     const std::vector<float> angles = AnglesOf(net, edge, eye);
-    const auto lineAt = [&](float over, float inset) {
+    const auto lineAt = [&](float over) {
         std::vector<N5mVector> line;
         for (const float angle : angles) {
             N5mVector at = net.head.LidEdge(side < 0 ? Pi - angle : angle, over);
-            at += (Eye - at) * (inset * 1.0f);
             at.x *= side;
             line.push_back(at);
         }
         return line;
     };
-    const std::vector<N5mVector> outer = lineAt(0.0022f, 0), inner = lineAt(0.0004f, 0);
+    const std::vector<N5mVector> outer = lineAt(0.0022f), inner = lineAt(0.0004f);
     Loop ring = AddSkinRings(net, edge, outer, {0.3f, 0.55f, 0.75f, 0.9f}, angles);
-    Loop last, rim;
+    Loop last, rim, wall; // the last one closes the corners behind the eye
     for (std::size_t i = 0; i < edge.size(); ++i) {
         const HeadPlace place = net.head.PlaceOf(outer[i]);
         last.push_back(net.Add(outer[i], Unit(outer[i] - eye), head_picture::SkinAt(place), {{Head}}));
         const N5mVector under = angles[i] > 0 ? outer[i] + (inner[i] - outer[i]) * 0.45f : inner[i];
-        rim.push_back(net.Add(under, Unit(N5mVector{0, 0.5f, angles[i] > 0 ? -1.0f : 1.0f}),
-                              head_picture::SkinAt(net.head.PlaceOf(under)), {{Head}}));
+        rim.push_back(
+            net.Add(under, Unit(outer[i] - eye), head_picture::SkinAt(net.head.PlaceOf(under)), {{Head}}));
+        wall.push_back(net.Add(inner[i] - N5mVector{0, 0.008f, 0}, Unit(outer[i] - eye),
+                               head_picture::SkinAt(net.head.PlaceOf(inner[i])), {{Head}}));
     }
     net.AddLoop(ring, last);
     net.AddLoop(last, rim);
+    net.AddLoop(rim, wall);
 }
 
 // ---- The mouth

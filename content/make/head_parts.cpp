@@ -10,7 +10,7 @@ using namespace skeleton;
 void AddUpperLid(Net& net, float side) {
     constexpr int columns = 14, rows = 7;
     constexpr float half = 1.3f, over = 0.0012f;
-    const float lashes = net.head.face.features.isMan ? 0.0018f : 0.0036f;
+    const float lashes = net.head.face.features.isMan ? 0.0018f : 0.0045f;
     const PictureArea& area = head_picture::Lids[side > 0];
     N5mVector eye = Eye;
     eye.x *= side;
@@ -94,7 +94,7 @@ void AddEar(Net& net, float side) {
     const float size = (net.head.face.features.isMan ? 0.95f : 0.87f) + 0.12f * net.head.face.features.ears;
     const N5mVector root = net.head.Find({side * (Pi / 2 + 0.02f), net.head.PlaceOf({0.07f, 0, 1.622f}).row});
     // Away from the head at the back
-    const N5mVector ahead = Unit({-0.42f * side, 0.9f, 0.16f}), up = Unit({0.12f * side, -0.16f, 0.98f});
+    const N5mVector ahead = Unit({-0.3f * side, 0.9f, 0.16f}), up = Unit({0.12f * side, -0.16f, 0.98f});
     N5mVector out;
     ahead.Cross(out, up);
     out = out * (out.x * side > 0 ? 1.0f : -1.0f);
@@ -117,7 +117,7 @@ void AddEar(Net& net, float side) {
         }
         rings.push_back(ring);
     }
-    net.AddLines(rings, true, side > 0);
+    net.AddLines(rings, true, side < 0);
     // Normals from its triangles
     auto& vertices = net.made.back().shape.vertices;
     for (MeshVertex& vertex : vertices)
@@ -130,7 +130,7 @@ void AddEar(Net& net, float side) {
             vertices[corner].normal += normal;
     }
     for (MeshVertex& vertex : vertices)
-        vertex.normal = Unit(vertex.normal);
+        vertex.normal = Unit(vertex.normal) * -1;
 }
 
 std::vector<HeadPart> MakeEyesAndTeeth(const HeadShape& head) {

@@ -57,7 +57,7 @@ public:
     }
 
 private:
-    static constexpr int Columns = 200, Rows = 170;
+    static constexpr int Columns = 150, Rows = 132;
     std::vector<Knot> knots;
 };
 
@@ -104,30 +104,35 @@ private:
         Colour colour = skin;
         const float grain = Roughness(at * 160, 3), cloud = Roughness(at * 38, 3);
         float light = 1 + 0.035f * grain + 0.05f * cloud;
-        light *= std::lerp(0.66f, 1.05f, std::pow(open, 0.8f));
+        light *= std::lerp(0.66f, 1.05f, std::pow(std::max(open, 0.5f), 0.8f));
         float blush = 0.12f + 0.2f * cloud;
         if (ahead) {
             const float soft = Step(0.02f, 0.04f, at.y);
             blush += soft * (0.7f + 0.5f * f.blush) * Bump(x - 0.044f, z - 1.6f, 0.016f, 0.014f);
-            blush += (0.7f + 0.8f * f.blush) * Bump(x, z - 1.6f, 0.014f, 0.012f);
-            blush += 0.3f * Bump(x, z - 1.526f, 0.016f, 0.01f);
+            blush += (0.7f + 0.8f * f.blush) * Bump(x, z - 1.593f, 0.014f, 0.012f);
+            blush += 0.3f * Bump(x, z - 1.531f, 0.016f, 0.01f);
             // Tired below the eyes, warm and dark round them
             light -= (0.03f + 0.2f * old) * Bump(x - 0.029f, z - 1.6195f, 0.013f, 0.0045f);
             light -= (0.05f + 0.12f * old) * Bump(x - 0.03f, z - 1.648f, 0.018f, 0.006f);
-            light -= (0.05f + 0.1f * old) * Bump(x - 0.014f, z - 1.636f, 0.005f, 0.009f);
-            light -= 0.1f * Bump(x, z - 1.5425f, 0.016f, 0.003f);
+            light += 0.06f * Bump(x - 0.014f, z - 1.636f, 0.005f, 0.009f);
+            light -= 0.1f * Bump(x, z - 1.5475f, 0.016f, 0.003f);
             light += 0.05f * Bump(x, z - 1.625f, 0.005f, 0.03f);
+            const auto [wide, tipY, tipZ] = head.NoseTip();
+            light += 0.35f * Bump(x, z - tipZ + 0.011f, 0.016f * wide, 0.0045f); // no lamp is that low
+            if (at.y > tipY - 0.014f)
+                light -= 0.7f * Bump(x - 0.0062f * wide, z - tipZ + 0.0092f, 0.0028f * wide, 0.002f);
         }
         colour = Tint(colour, {light, light * (1 - 0.17f * blush), light * (1 - 0.2f * blush)});
         if (ahead)
             AddAge(at, colour);
         AddFreckles(at, colour);
         if (const float on = head.LipsAt(at); on > 0) {
-            const float dark = 1 - 0.45f * Bump(0, z - 1.558f, 1, 0.0011f) -
+            const float up = head.FromLipLine(at),
+                        dark = 1 - 0.45f * Bump(0, up, 1, 0.0011f) -
                                0.1f * std::abs(Noise({at.x * 900, 3, z * 60})),
                         shade = std::lerp(0.8f, 1.02f, open);
             Colour lip =
-                Mix(skin, lips, 0.6f + 0.3f * f.paintedLips) * (dark * shade * (z > 1.558f ? 0.9f : 1.04f));
+                Mix(skin, lips, 0.6f + 0.3f * f.paintedLips) * (dark * shade * (up > 0 ? 0.9f : 1.04f));
             lip.a = LipGloss;
             colour = Mix(colour, lip, on * 0.92f);
         }
@@ -140,9 +145,8 @@ private:
 
     // Lines that come with the years.
     void AddAge(const N5mVector& at, Colour& colour) const {
-        const float x = std::abs(at.x), z = at.z, old = std::max(f.age - 0.2f, 0.0f) * 1.25f;
-        float line =
-            0.55f * Bump(x - (0.0185f + (1.592f - z) * 0.42f), z - 1.578f, 0.0016f, 0.012f) * (0.1f + old);
+        const float x = std::abs(at.x), z = at.z, old = 1.4f * std::pow(std::max(f.age - 0.2f, 0.0f), 1.5f);
+        float line = 0.45f * Bump(HeadShape::FromFold(at), z - 1.576f, 0.0017f, 0.0105f) * (0.06f + old);
         for (const float up : {1.676f, 1.685f, 1.694f}) // on the forehead
             line +=
                 0.5f * old * Bump(at.x, z - up - 0.002f * Noise({at.x * 60, up * 90, 0}), 0.032f, 0.0011f);
@@ -169,8 +173,8 @@ private:
         if (grown <= 0)
             return;
         const float on = head.BeardAt(at), dots = 0.55f + 0.45f * Noise(at * 700) + 0.2f * Noise(at * 90);
-        colour =
-            Mix(colour, Gray(0.3f * Noise(at * 300)) * 0.75f, std::clamp(on * grown * dots, 0.0f, 0.95f));
+        colour = Mix(colour, Gray(0.3f * Noise(at * 300)) * (head.face.hair.beard > 0 ? 0.85f : 0.75f),
+                     std::clamp(on * grown * dots, 0.0f, 0.95f));
     }
 
     void AddBrows(const N5mVector& at, Colour& colour) const {
@@ -180,14 +184,14 @@ private:
         if (along < -0.1f || along > 0.99f)
             return;
         const float arch =
-            1.6555f + 0.003f * f.browHeight +
+            1.6555f + (f.isMan ? 0 : 0.0015f) + 0.003f * f.browHeight +
             0.0062f * std::sin(std::min(along * 1.25f, 1.6f) * 1.6f) * (1 + 0.5f * f.browArch) -
             0.009f * along * along + 0.003f * f.browTilt * along;
-        const float thick = (0.0042f + 0.0016f * f.brows) *
+        const float thick = ((f.isMan ? 0.0042f : 0.0032f) + 0.0016f * f.brows) *
                             std::pow(std::clamp(1 - along, 0.0f, 1.0f), 0.55f) * Step(-0.08f, 0.12f, along);
         const float up = (at.z - arch) / std::max(thick, 0.0003f);
         // Hairs lean outwards.
-        const float hairs = 0.78f + 0.45f * Noise({(x - 0.9f * (at.z - arch)) * 1500, at.z * 120, 7});
+        const float hairs = 0.78f + 0.4f * Noise({(x - 0.9f * (at.z - arch)) * 800, at.z * 90, 7});
         const float on = Step(1.25f, 0.45f, std::abs(up)) * std::clamp(hairs, 0.0f, 1.0f);
         colour =
             Mix(colour, Mix(hair, skin, 0.1f) * 0.72f, std::clamp(on * (0.9f + 0.2f * f.brows), 0.0f, 0.95f));
@@ -197,21 +201,26 @@ private:
     void AddHair(const N5mVector& at, float open, Colour& colour) const {
         const float side = std::atan2(at.x, at.y),
                     strands = Noise({side * 75, at.z * 30, 3}) + 0.6f * Noise({side * 160, at.z * 45, 9}),
-                    above = head.AboveHairline(at), on = Step(-0.001f, 0.0035f, above + 0.0028f * strands);
+                    above = head.AboveHairline(at);
+        float on = Step(-0.001f, 0.0035f, above + 0.0028f * strands);
         if (on <= 0)
             return;
-        const float light = (0.82f + 0.22f * strands) * std::lerp(0.6f, 1.05f, open) *
-                            std::lerp(0.8f, 1.0f, Step(0, 0.02f, above));
+        const HairStyle::Cut cut = head.face.hair.cut;
+        if (cut == HairStyle::Crop || cut == HairStyle::Bald) // shorn hair lets the skin through at its edge
+            on *= std::lerp(0.45f + 0.2f * strands, 1.0f,
+                            Step(0, at.y > 0.05f ? 0.008f : 0.028f, above + 0.003f * strands));
+        const float light = (0.94f + 0.24f * strands) * std::lerp(0.65f, 1.05f, open) *
+                            std::lerp(0.9f, 1.0f, Step(0, 0.02f, above));
         Colour shown = Gray(strands * 0.5f) * light;
         for (float* part : {&shown.r, &shown.g, &shown.b}) // black hair shines, too
             *part += 0.035f * std::max(strands, 0.0f);
+        shown = Tint(shown, {0.98f, 0.95f, 0.92f}); // for the cold light that locks don't get
         shown.a = HairGloss;
-        const float thin = f.thinHair;
-        colour = Mix(colour, shown, on * (1 - 0.6f * thin));
+        colour = Mix(colour, shown, on);
     }
     // The hair's colour; some strands have lost it.
     Colour Gray(float strand) const {
-        return Mix(hair, {0.7f, 0.69f, 0.68f},
+        return Mix(hair, {0.72f, 0.69f, 0.65f},
                    Step(0.12f, -0.12f, strand + 0.6f - 1.2f * f.gray) * (f.gray > 0 ? 0.85f : 0));
     }
 
@@ -239,11 +248,12 @@ private:
 
     Colour PaintLid(float x, float y) const {
         const float grain = Noise({x * 14, y * 20, 5});
-        Colour colour = Tint(skin, {0.95f + 0.03f * grain, 0.84f + 0.03f * grain, 0.8f}) *
-                        std::lerp(1.06f, 0.84f, Step(0.25f, 0.75f, y));
+        Colour colour = Tint(skin, {0.96f + 0.03f * grain, 0.9f + 0.03f * grain, 0.88f}) *
+                        std::lerp(1.0f, 0.86f, Step(0.25f, 0.75f, y));
         colour = Mix(colour, Tint(lips, {0.8f, 0.7f, 0.8f}), 0.25f * f.paintedLips);
         const Colour lash = hair * 0.25f;
-        colour = Mix(lash, colour, Step(0.2f, 0.26f, y));
+        const float line = f.isMan ? 0.22f : 0.25f; // and dark paint
+        colour = Mix(lash, colour, Step(line, line + 0.05f, y));
         colour.a = 0.15f;
         return colour;
     }

@@ -51,8 +51,14 @@ float Bump(float x, float z, float width, float height) {
 
 HeadShape::HeadShape(const Look& look)
     : look(look)
-    , face(FaceOf(look))
+    , face(FaceOf(look.name))
     , f(face.features) {}
+
+N5mVector HeadShape::NoseTip() const {
+    const float soft = f.isMan ? 0.0f : 1.0f;
+    return {1 - 0.2f * soft + 0.25f * f.noseWidth, 0.1025f - 0.0025f * soft + 0.005f * f.noseLength,
+            1.593f + 0.0015f * soft - 0.004f * f.noseLength + 0.0035f * f.noseTip};
+}
 
 // Bones and flesh, right and left alike.
 float HeadShape::SkullOf(const N5mVector& place) const {
@@ -60,96 +66,117 @@ float HeadShape::SkullOf(const N5mVector& place) const {
     const float heavy = f.weight, soft = f.isMan ? 0.0f : 1.0f;
     float head = FromBall(at, {0, -0.014f, 1.672f}, {0.0725f + 0.0035f * f.skull, 0.094f, 0.079f});
     head = Blend(head,
-                 FromBall(at, {0, 0.014f, 1.607f},
-                          {0.054f - 0.0025f * soft + 0.002f * f.skull + 0.0045f * heavy, 0.069f,
-                           0.09f - 0.005f * soft + 0.002f * f.chin}),
+                 FromBall(at, {0, 0.014f, 1.609f},
+                          {0.0545f - 0.0045f * soft + 0.002f * f.skull + 0.0045f * heavy, 0.069f,
+                           0.086f - 0.004f * soft + 0.002f * f.chin}),
                  0.03f);
     // The lower jaw, from its corner to the chin
-    const N5mVector corner{0.0415f - 0.004f * soft + 0.0065f * f.jaw + 0.003f * heavy, 0.01f,
-                           1.556f + 0.004f * soft - 0.003f * f.jaw},
-        chin{0.0115f - 0.004f * soft + 0.005f * f.jaw, 0.07f + 0.005f * f.chin,
-             1.525f + 0.005f * soft - 0.003f * f.chin};
-    head = Blend(head, FromLimb(at, corner, chin, 0.0135f - 0.001f * soft + 0.002f * heavy, 0.0125f), 0.03f);
+    const N5mVector corner{0.0405f - 0.006f * soft + 0.0065f * f.jaw + 0.003f * heavy, 0.01f,
+                           1.56f + 0.004f * soft - 0.003f * f.jaw},
+        chin{0.0115f - 0.005f * soft + 0.005f * f.jaw, 0.07f + 0.005f * f.chin,
+             1.5305f + 0.003f * soft - 0.003f * f.chin};
+    head = Blend(head, FromLimb(at, corner, chin, 0.0135f - 0.001f * soft + 0.002f * heavy, 0.0125f), 0.038f);
     head = Blend(head,
-                 FromBall(at, {0, 0.0775f - 0.001f * soft + 0.005f * f.chin, 1.5245f + 0.005f * soft},
-                          {0.0165f - 0.0025f * soft + 0.003f * f.jaw, 0.0125f, 0.013f}),
+                 FromBall(at, {0, 0.0775f - 0.001f * soft + 0.005f * f.chin, 1.53f + 0.003f * soft},
+                          {0.0165f - 0.0035f * soft + 0.003f * f.jaw, 0.0125f, 0.013f}),
                  0.02f);
     // Cheeks with their bones
     head = Blend(head,
                  FromBall(at, {0.0415f + 0.0035f * f.skull, 0.0465f, 1.6085f},
                           {0.0195f + 0.002f * f.cheekbones, 0.022f, 0.0145f}),
                  0.028f);
-    head = Blend(head, FromBall(at, {0.026f, 0.0525f, 1.57f}, {0.024f - 0.0015f * soft, 0.024f, 0.028f}),
+    head = Blend(head, FromBall(at, {0.028f, 0.053f, 1.576f}, {0.0245f - 0.0025f * soft, 0.024f, 0.026f}),
                  0.028f);
     // The ridge over the eyes
     head = Blend(head,
-                 FromLimb(at, {0.012f, 0.0765f - 0.0015f * soft + 0.003f * f.browRidge, 1.658f},
-                          {0.043f, 0.0635f + 0.002f * f.browRidge, 1.66f}, 0.0085f, 0.0075f),
+                 FromLimb(at, {0.012f, 0.0765f - 0.003f * soft + 0.003f * f.browRidge, 1.658f},
+                          {0.043f, 0.0635f - 0.0015f * soft + 0.002f * f.browRidge, 1.66f}, 0.0085f, 0.0075f),
                  0.016f);
-    head = Carve(head, FromBall(at, {0.0305f, 0.096f, 1.636f}, {0.0205f, 0.0175f, 0.0115f}), 0.014f);
-    head =
-        Blend(head, FromBall(at, {0, 0.071f, 1.561f}, {0.029f, 0.0205f, 0.025f}), 0.018f); // over the teeth
+    head = Carve(head, FromBall(at, {0.0305f, 0.096f, 1.638f}, {0.0205f, 0.0175f, 0.0105f}), 0.015f);
+    head = Blend(head, FromBall(at, {0, 0.068f, 1.566f}, {0.034f, 0.022f, 0.025f}), 0.026f); // over the teeth
+    head = Blend(head, FromBall(at, {0.031f, 0.0655f, 1.615f}, {0.017f, 0.013f, 0.01f}),
+                 0.014f); // below the eyes
 
     // The nose: its back, its tip and its wings
-    const float tipY = 0.1022f - 0.0022f * soft + 0.005f * f.noseLength,
-                tipZ = 1.6005f + 0.0015f * soft - 0.004f * f.noseLength + 0.0035f * f.noseTip,
-                wide = 1 - 0.2f * soft + 0.25f * f.noseWidth;
-    float nose =
-        FromLimb(at, {0, 0.076f, 1.652f}, {0, tipY - 0.004f, tipZ + 0.005f}, 0.0062f * wide, 0.0072f * wide);
+    const auto [wide, tipY, tipZ] = NoseTip();
+    float nose = FromLimb(at, {0, 0.0765f, 1.654f}, {0, tipY - 0.001f, tipZ + 0.0065f}, 0.0062f * wide,
+                          0.0064f * wide);
     nose =
-        Blend(nose, FromBall(at, {0, 0.092f + 0.004f * f.noseHump, 1.628f}, {0.0055f * wide, 0.005f, 0.012f}),
+        Blend(nose, FromBall(at, {0, 0.092f + 0.004f * f.noseHump, 1.623f}, {0.0055f * wide, 0.005f, 0.012f}),
               0.006f);
-    nose = Blend(nose, FromBall(at, {0, tipY, tipZ}, {0.0088f * wide, 0.0085f, 0.008f}), 0.006f);
+    nose = Blend(nose, FromBall(at, {0, tipY, tipZ}, {0.0086f * wide, 0.0075f, 0.0075f}), 0.007f);
     nose = Blend(nose,
-                 FromBall(at, {0.0095f * wide, 0.091f, 1.5975f + 0.001f * soft},
-                          {0.0064f - 0.001f * soft, 0.0095f, 0.0064f - 0.0012f * soft}),
+                 FromBall(at, {0.0112f * wide, 0.0885f, tipZ - 0.0025f},
+                          {0.0068f - 0.0008f * soft, 0.0098f, 0.0068f - 0.0008f * soft}),
                  0.007f);
-    head = Blend(head, nose, 0.011f);
-    head = Carve(head,
-                 FromBall(at, {0.006f * wide, tipY - 0.0055f, tipZ - 0.0118f}, {0.0028f, 0.0045f, 0.0038f}),
-                 0.003f);
+    head = Blend(head, nose, 0.0075f);
+    // Its base is level, or it would be dark below each lamp.
+    head = Carve(head, FromBall(at, {0, tipY - 0.002f, tipZ - 0.0175f}, {0.026f * wide, 0.013f, 0.0092f}),
+                 0.0025f);
 
     // Closed lids, whose opening has edges of its own
     const N5mVector eye = Eye;
-    head = Blend(head, FromBall(at, eye, {EyeSize + 0.0021f, EyeSize + 0.0021f, EyeSize + 0.0021f}), 0.0045f);
+    head = Blend(head, FromBall(at, eye, {EyeSize + 0.0021f, EyeSize + 0.0021f, EyeSize + 0.0021f}), 0.0085f);
 
     // The neck with its two cords, and what hangs below the chin
-    const float neckWide = (f.isMan ? 0.0465f : 0.0405f) + 0.006f * heavy + 0.003f * f.jaw;
+    const float neckWide = (f.isMan ? 0.0465f : 0.039f) + 0.006f * heavy + 0.003f * f.jaw;
     float neck = FromLimb(at, {0, -0.02f, 1.41f}, {0, -0.012f, 1.58f}, neckWide + 0.006f, neckWide);
     neck =
         Blend(neck, FromLimb(at, {0.014f, 0.036f, 1.43f}, {0.9f * neckWide, -0.008f, 1.57f}, 0.0075f, 0.009f),
               0.012f);
     if (f.isMan)
         neck = Blend(neck, FromBall(at, {0, 0.036f, 1.482f}, {0.0075f, 0.0075f, 0.0095f}), 0.01f);
-    if (heavy > 0)
-        head = Blend(head, FromBall(at, {0, 0.045f, 1.516f}, {0.036f, 0.03f, 0.012f + 0.01f * heavy}), 0.02f);
+    constexpr float chinsFrom = 0.3f; // of the weight
+    if (heavy > chinsFrom)
+        head = Blend(head,
+                     FromBall(at, {0, 0.045f, 1.521f},
+                              {0.036f - 0.006f * soft, 0.03f, 0.009f + 0.013f * (heavy - chinsFrom)}),
+                     0.02f);
     return Blend(head, neck, 0.02f);
+}
+
+// How much higher the lips meet than in the middle between them. Nobody here is unfriendly.
+static float LipLineAt(float toCorner) {
+    return 0.0019f * std::pow(std::abs(toCorner), 4.0f) -
+           0.0006f * std::exp(-std::pow(toCorner / 0.2f, 2.0f));
+}
+
+float HeadShape::FromLipLine(const N5mVector& at) const {
+    return at.z - Bones[Mouth].place.z - LipLineAt(std::min(std::abs(at.x) / MouthWidth(), 1.3f));
+}
+
+float HeadShape::FromFold(const N5mVector& at) {
+    const float down = 1.589f - at.z;
+    return std::abs(at.x) - 0.0178f - 0.62f * down + 7 * down * std::abs(down);
 }
 
 // Small things of the skin, outwards.
 float HeadShape::ReliefOf(const N5mVector& at) const {
-    if (at.y < 0.03f || at.z < 1.5f)
+    constexpr float ends = 0.015f, full = 0.045f; // towards the ears
+    if (at.y < ends || at.z < 1.5f)
         return 0;
     const float x = std::abs(at.x), z = at.z, old = std::max(f.age - 0.25f, 0.0f);
-    const float mouth = Bones[Mouth].place.z, full = 1 + 0.35f * f.lips;
+    const float up = FromLipLine(at), thick = 1 + 0.35f * f.lips, soft = f.isMan ? 0.0f : 1.0f;
     float out = 0;
     // Lips: the upper one has a bow
-    const float across = std::clamp(1 - std::pow(x / 0.0265f, 2.0f), 0.0f, 1.0f);
-    out += 0.0029f * full * std::sqrt(across) * Bump(0, z - mouth - 0.0036f * full, 1, 0.0036f * full);
-    out += 0.0035f * full * std::sqrt(across) * Bump(0, z - mouth + 0.0046f * full, 1, 0.0042f * full);
-    out -= 0.0022f * Bump(x, z - mouth, 0.025f, 0.0013f);
-    out -= 0.0014f * Bump(x - 0.0265f, z - mouth - 0.0005f, 0.0035f, 0.004f); // corners
-    out -= 0.0012f * Bump(x, z - mouth - 0.0165f, 0.003f, 0.007f);            // below the nose
-    out -= 0.002f * Bump(x, z - mouth + 0.0155f, 0.015f, 0.0045f);            // above the chin
+    const float across = std::clamp(1 - std::pow(x / 0.0265f, 2.0f), 0.0f, 1.0f),
+                lip = thick * across * (1.8f - 0.8f * across);
+    out += 0.0029f * lip * Bump(0, up - 0.0036f * thick, 1, 0.0036f * thick);
+    out += 0.0035f * lip * Bump(0, up + 0.0046f * thick, 1, 0.0042f * thick);
+    out -= 0.0022f * Bump(x, up, 0.0165f, 0.0014f);
+    out -= 0.0008f * Bump(x - 0.0275f, up, 0.005f, 0.006f); // corners
+    out -= 0.0012f * Bump(x, up - 0.0165f, 0.003f, 0.007f); // below the nose
+    out -= 0.002f * Bump(x, up + 0.0155f, 0.015f, 0.0045f); // above the chin
     // From the nose to the corners of the mouth
-    const float fold = 0.0185f + (1.592f - z) * 0.42f;
-    out -= (0.0004f + 0.0026f * old + 0.0008f * std::max(f.weight, 0.0f)) *
-           Bump(x - fold, z - 1.578f, 0.0036f, 0.0145f);
-    out += (0.0008f + 0.002f * old) * Bump(x - fold - 0.008f, z - 1.582f, 0.008f, 0.012f);
+    const float beside = FromFold(at);
+    out -= (0.0003f + 0.0019f * old + 0.0006f * std::max(f.weight, 0.0f)) *
+           Bump(beside, z - 1.576f, 0.0036f, 0.0125f);
+    out += (0.0008f + 0.0018f * old) * Bump(beside - 0.0085f, z - 1.58f, 0.008f, 0.012f);
     // Hollow or round cheeks
-    out += (0.004f * f.weight - 0.0025f * f.hollow) * Bump(x - 0.047f, z - 1.573f, 0.016f, 0.022f);
+    out += (0.0018f * soft + 0.004f * f.weight - 0.0025f * f.hollow) *
+           Bump(x - 0.047f, z - 1.576f, 0.016f, 0.022f);
     out -= 0.0018f * old * Bump(x - 0.022f, z - 1.6185f, 0.011f, 0.0022f); // below the eyes
-    return out;
+    return out * Step(ends, full, at.y);
 }
 
 float HeadShape::DistanceOf(const N5mVector& at) const { return SkullOf(at) - ReliefOf(at) - HairAt(at); }
@@ -245,19 +272,16 @@ float HeadShape::BeardAt(const N5mVector& at) const {
     if (at.y < -0.01f)
         return 0;
     const float x = std::abs(at.x), z = at.z,
-                cheek = 1.5875f - 0.2f * std::max(0.045f - x, 0.0f) +
+                cheek = 1.59f - 0.2f * std::max(0.045f - x, 0.0f) +
                         1.2f * std::max(x - 0.055f, 0.0f); // its upper end
     float on = Step(cheek + 0.005f, cheek - 0.006f, z) * Step(1.488f, 1.51f, z);
     on *= Step(-0.01f, 0.012f, at.y) * (1 - LipsAt(at));
-    on *= 1 - Bump(x, z - 1.5775f, 0.0035f, 0.008f) * 0.4f; // below the nose
+    on *= 1 - Bump(x, z - 1.5765f, 0.0035f, 0.008f) * 0.4f; // below the nose
     on *= 1 - 0.8f * Step(0.02f, 0.028f, x) * Bump(x - 0.034f, z - 1.587f, 0.01f, 0.011f);
     return on;
 }
 
 // ---- Eyes and mouth
-
-// Nobody here is unfriendly: the corners of a mouth are a little higher than its middle.
-static float Smile(float toCorner) { return 0.0019f * std::pow(std::abs(toCorner), 4.0f); }
 
 N5mVector HeadShape::LidEdge(float angle, float over) const {
     constexpr float half = 1.12f; // how far to the corners, as an angle of the ball
@@ -276,21 +300,21 @@ float HeadShape::LipHeight(float angle) const {
     const float bow = 1 - 0.28f * std::exp(-std::pow(c / 0.13f, 2.0f)) +
                       0.1f * std::exp(-std::pow((std::abs(c) - 0.25f) / 0.12f, 2.0f));
     const float up = s > 0 ? 0.0072f * full * bow * std::pow(s, 1.25f) : -0.0088f * full * std::pow(-s, 1.1f);
-    return Bones[Mouth].place.z + up + Smile(c);
+    return Bones[Mouth].place.z + up + LipLineAt(c);
 }
 
 N5mVector HeadShape::LipBorder(float angle) const {
-    return Front({(0.0245f + 0.0015f * f.mouth) * std::cos(angle), 0, LipHeight(angle)});
+    return Front({MouthWidth() * std::cos(angle), 0, LipHeight(angle)});
 }
 
 N5mVector HeadShape::LipLine(float angle) const {
-    const float c = std::cos(angle), half = 0.0243f + 0.0015f * f.mouth;
-    return Front(
-        {half * c, 0, Bones[Mouth].place.z + Smile(c) - 0.0006f * std::exp(-std::pow(c / 0.2f, 2.0f))});
+    // Corners of both lips in one place would be taken for one, which no mouth could open.
+    const float toCorner = std::cos(angle), apart = 0.0001f * std::sin(angle);
+    return Front({MouthWidth() * toCorner, 0, Bones[Mouth].place.z + LipLineAt(toCorner) + apart});
 }
 
 float HeadShape::LipsAt(const N5mVector& at) const {
-    const float half = 0.0245f + 0.0015f * f.mouth, c = at.x / half;
+    const float c = at.x / MouthWidth();
     if (at.y < 0.07f || std::abs(c) >= 1 || std::abs(at.z - Bones[Mouth].place.z) > 0.02f)
         return 0;
     const float angle = std::acos(c), upper = LipHeight(angle), lower = LipHeight(-angle);

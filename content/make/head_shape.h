@@ -1,6 +1,7 @@
 #pragma once
 
 #include "content/make/faces.h"
+#include "content/make/people.h"
 
 #include <functional>
 
@@ -48,11 +49,16 @@ public:
     N5mVector LipBorder(float angle) const;
     N5mVector LipLine(float angle) const;
     float LipsAt(const N5mVector& at) const; // 1 on them, 0 outside
+    float FromLipLine(const N5mVector& at) const;
+    N5mVector NoseTip() const; // x says how wide it is, times the usual
+    // To the side of the fold between the nose and the corner of the mouth.
+    static float FromFold(const N5mVector& at);
 
     const Look& look;
     const Face face;
 
 private:
+    float MouthWidth() const { return 0.0245f + 0.0015f * f.mouth; } // half of it
     float LipHeight(float angle) const;
     float SkullOf(const N5mVector& at) const;
     float ReliefOf(const N5mVector& at) const;

@@ -198,7 +198,7 @@ constexpr bool IsMovedByAnimations(int bone) { return bone != Mouth && bone != L
 
 std::string WriteMovement(const Movement& movement, const Stance& stance) {
     constexpr float closing = 0.06f, opening = 0.14f; // seconds
-    constexpr N5mVector closed{-52, 0, 0};
+    constexpr N5mVector closed{-46, 0, 0};
     std::vector<float> times;
     for (const Pose& pose : movement.poses)
         times.push_back(pose.time);

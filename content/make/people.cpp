@@ -119,7 +119,7 @@ std::string WritePerson(const Look& look, DressedBody body, const HeadShape& hea
     file.Open("GANI", "body", middle, 1.0f, N5mMatrix(), +BoneCount);
     for (int i = 0; i < BoneCount; ++i)
         file.Add(N5mMatrix());
-    const std::string headTexture = std::string(look.name) + "Face.tga";
+    const std::string headTexture = std::string(look.name) + "Face.txb";
     // What throws no shadows, and needs none
     std::vector<HeadPart> parts = MakeHair(head);
     std::ranges::move(MakeEyesAndTeeth(head), std::back_inserter(parts));
@@ -149,7 +149,7 @@ static void MakePerson(const Path& folder, const Look& look) {
     const HeadShape head(look);
     const std::string name = look.name;
     WriteBytes(folder / (name + "Clothes.txb"), body.picture);
-    WriteBytes(folder / (name + "Face.tga"), PaintHead(head));
+    WriteBytes(folder / (name + "Face.txb"), TxbFile(PaintHead(head)));
     WriteBytes(folder / (name + ".n5t"), WritePerson(look, std::move(body), head));
 }
 

@@ -14,11 +14,8 @@
 
 struct Look {
     const char* name;
-    ModelColour skin, hair, jacket, trousers, lips, iris;
-    float width; // of the body, times the usual one
-    enum Hair { Long, Bald, Short } cut;
-    bool bearded;
-    ModelColour drink{}; // in his hand; none without colour
+    ModelColour skin, hair, lips, iris; // the alpha is the gloss
+    ModelColour drink{};                // in his hand; none without colour
 };
 std::span<const Look> AllLooks();
 

@@ -19,7 +19,7 @@ enum Bone : int {
     Jaw,
     EyeL,
     EyeR,
-    Lids, // the upper ones, which turn about the middle of both eyes
+    Lids,     // the upper ones, which turn about the middle of both eyes
     LowerLip, // with the chin
     ThighL,
     ShinL,
@@ -36,7 +36,7 @@ inline constexpr struct {
     {"Hips", -1, {0, 0, 0.95f}},
     {"Chest", Hips, {0, 0, 1.12f}},
     {"Head", Chest, {0, 0.005f, 1.5f}},
-    {"Mouth", Head, {0, 0.094f, 1.558f}},
+    {"Mouth", Head, {0, 0.094f, 1.563f}},
     {"ArmL", Chest, {-0.178f, 0, 1.39f}},
     {"ForearmL", ArmL, {-0.235f, 0, 1.13f}},
     {"ArmR", Chest, {0.178f, 0, 1.39f}},
@@ -45,7 +45,7 @@ inline constexpr struct {
     {"EyeL", Head, {-Eye.x, Eye.y, Eye.z}},
     {"EyeR", Head, Eye},
     {"Lids", Head, {0, Eye.y, Eye.z}},
-    {"LowerLip", Head, {0, 0.094f, 1.558f}},
+    {"LowerLip", Head, {0, 0.094f, 1.563f}},
     {"ThighL", Hips, {-0.09f, 0, 0.86f}},
     {"ShinL", ThighL, {-0.1f, 0.01f, 0.48f}},
     {"ThighR", Hips, {0.09f, 0, 0.86f}},
