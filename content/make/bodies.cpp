@@ -30,7 +30,8 @@ constexpr Area Areas[PartCount] = {{0.002f, 0.47f, 0.556f, 0.526f},
                CollarArea{0.616f, 0.215f, 0.38f, 0.244f}, SkinArea{0.64f, 0.03f, 0.18f, 0.16f},
                BowArea{0.86f, 0.11f, 0.125f, 0.09f},
                GlassAreas[]{{0.86f, 0.02f, 0.05f, 0.07f}, {0.93f, 0.02f, 0.05f, 0.07f}};
-constexpr float Room = 1.15f; // for what goes on
+constexpr float Room = 1.15f;     // for what goes on
+constexpr float TrunkEnd = 0.78f; // where it ends below
 
 struct Unrolled {
     float around, up;        // from 0 to 1
@@ -43,7 +44,7 @@ Unrolled Unroll(Part part, const N5mVector& at) {
         const float y = at.y + 0.01f;
         constexpr float step = 0.001f;
         const float up = ClothHeight(at), aside = ClothHeight(at + N5mVector{step, 0, 0}) - up;
-        return {0.5f + std::atan2(at.x, y) / turn, (up - 0.78f) / 0.73f, Unit({y, -at.x, 0}),
+        return {0.5f + std::atan2(at.x, y) / turn, (up - TrunkEnd) / (1.51f - TrunkEnd), Unit({y, -at.x, 0}),
                 Unit({aside, 0, ClothHeight(at + N5mVector{0, 0, step}) - up})};
     }
     const bool isArm = part == LeftArm || part == RightArm, isLeft = part == LeftArm || part == LeftLeg;
@@ -111,14 +112,17 @@ private:
     }
 
     Part PartOf(const std::array<std::uint16_t, 3>& triangle) const {
-        float arm = 0, leg = 0, x = 0;
+        float arm = 0, leg = 0, x = 0, lowest = 9;
         for (const std::uint16_t corner : triangle) {
             const N5mVector& at = fine.vertices[corner].position;
             arm += arms[corner] / 3;
             leg += Figure::LegPart(at) / 3;
             x += at.x;
+            lowest = std::min(lowest, at.z);
         }
-        return arm > 0.5f ? (x < 0 ? LeftArm : RightArm) : leg > 0.5f ? (x < 0 ? LeftLeg : RightLeg) : Trunk;
+        return arm > 0.5f                        ? (x < 0 ? LeftArm : RightArm)
+               : leg > 0.5f || lowest < TrunkEnd ? (x < 0 ? LeftLeg : RightLeg)
+                                                 : Trunk;
     }
 
     void AddTriangles(const MeshTriangles& triangles, MeshTriangles& level) {
@@ -339,9 +343,7 @@ private:
         for (std::size_t i = PictureWidth; i + PictureWidth < texels.size(); ++i) {
             const float light =
                 1 - 0.75f * slope(i - PictureWidth, i + PictureWidth) - 0.25f * slope(i - 1, i + 1);
-            const float gloss = colours[i].a;
             colours[i] = colours[i] * light;
-            colours[i].a = gloss;
         }
     }
 

@@ -33,9 +33,15 @@ struct Tailor::Spot {
 
     // From inside a region: less than 0.
     void Lay(float distance, const Colour& colour, float height = 0) {
-        const float cover = Cover(distance);
-        cloth.colour = Mix(cloth.colour, colour, cover * colour.a);
+        const float cover = Cover(distance), gloss = cloth.colour.a;
+        cloth.colour = Mix(cloth.colour, colour, cover);
+        cloth.colour.a = gloss;
         cloth.height += cover * height;
+    }
+    // What was there before shows again outside of it.
+    void CutOut(float distance, const Cloth& before) {
+        const float cover = Cover(distance);
+        cloth = {Mix(before.colour, cloth.colour, cover), std::lerp(before.height, cloth.height, cover)};
     }
     void Tint(float distance, float light) {
         const float part = 1 + Cover(distance) * (light - 1);
@@ -60,8 +66,7 @@ struct Tailor::Spot {
         LayPiece(away - radius);
         Lay(away - radius, colour);
         Tint(away - radius * 0.35f, 0.6f);
-        if (colour.a > 0)
-            cloth.colour.a = std::max(cloth.colour.a, 0.4f * Cover(away - radius));
+        cloth.colour.a = std::max(cloth.colour.a, 0.4f * Cover(away - radius));
     }
 };
 
@@ -121,7 +126,7 @@ Cloth Tailor::Paint(const N5mVector& at, const N5mVector& normal, float open) co
         const N5mVector q = Figure::Leg.Measure(right);
         spot.round = 0.065f * std::atan2(q.z, q.y);
         spot.along = q.x;
-        if (q.x > Figure::TrouserEnd + 0.002f)
+        if (figure.IsShoe(at))
             PaintShoe(spot);
         else
             PaintTrousers(spot);
@@ -137,9 +142,7 @@ Cloth Tailor::Paint(const N5mVector& at, const N5mVector& normal, float open) co
     const float soft = Roughness({at.x * 11, at.y * 11, at.z * 7}, 2), crease = strength * (1 - fold);
     spot.cloth.height += 0.0035f * soft + 0.0055f * strength * fold;
     const float light = (0.45f + 0.55f * open) * (1 + 0.06f * soft) * (1 - 0.3f * crease * crease);
-    const float gloss = spot.cloth.colour.a;
     spot.cloth.colour = spot.cloth.colour * light;
-    spot.cloth.colour.a = gloss;
     return spot.cloth;
 }
 
@@ -164,8 +167,11 @@ void Tailor::PaintTop(Spot& spot) const {
     if (isFront) {
         PaintPockets(spot);
         PaintFront(spot);
-        if (outfit.collar == Outfit::Turned && !outfit.bow && std::abs(x) < 0.5f * (z - 1.405f))
+        if (outfit.collar == Outfit::Turned && !outfit.bow) {
+            const Cloth shirt = spot.cloth;
             PaintSkin(spot);
+            spot.CutOut((std::abs(x) - 0.5f * (z - 1.405f)) * 0.9f, shirt);
+        }
     }
     PaintShoulders(spot);
     if (z > 1.45f && std::hypot(x, y + 0.016f) < 0.06f) // inside the collar
@@ -177,11 +183,10 @@ void Tailor::PaintTop(Spot& spot) const {
     // Where sleeves are set in. Those of a shirt come out of a waistcoat.
     const float armhole = (0.33f - figure.ArmPart(spot.at)) * 0.055f;
     if (outfit.cut == Outfit::Waistcoat) {
-        const Cloth waistcoat = spot.cloth;
+        const Cloth waistcoat{spot.cloth.colour, spot.cloth.height + 0.002f};
         Weave(spot, outfit.shirt, Outfit::Plain);
-        spot.LayPiece(-armhole, 0.002f);
-        spot.cloth.colour = Mix(spot.cloth.colour, waistcoat.colour, Cover(-armhole));
-        spot.cloth.height = std::lerp(spot.cloth.height, waistcoat.height + 0.002f, Cover(-armhole));
+        spot.LayPiece(-armhole, 0);
+        spot.CutOut(armhole, waistcoat);
         spot.Sew(armhole - 0.005f, z, 0.7f);
     } else {
         spot.Sew(armhole, z, 0.8f);
@@ -221,9 +226,7 @@ Colour Tailor::PaintCollar(float around, float across) const {
         spot.Sew(std::max(side - 0.006f, 0.011f - across), across, 0.4f);
     }
     constexpr float inside = 0.075f;
-    Colour colour = spot.cloth.colour * (1 - 0.45f * Ramp(inside, inside + 0.008f, across));
-    colour.a = spot.cloth.colour.a;
-    return colour;
+    return spot.cloth.colour * (1 - 0.45f * Ramp(inside, inside + 0.008f, across));
 }
 
 Colour Tailor::PaintBow(float x, float y) const {
@@ -231,14 +234,12 @@ Colour Tailor::PaintBow(float x, float y) const {
     Weave(spot, outfit.trim, Outfit::Plain);
     const float side = std::abs(x - 0.5f) * 0.12f, fold = std::sin(std::atan2(y - 0.5f, side) * 9);
     spot.Tint(std::abs(side - 0.0095f) - 0.001f, 0.6f);
-    Colour colour = spot.cloth.colour * (1 + 0.12f * fold * std::exp(-side / 0.03f));
-    colour.a = spot.cloth.colour.a;
-    return colour;
+    return spot.cloth.colour * (1 + 0.12f * fold * std::exp(-side / 0.03f));
 }
 
 void Tailor::PaintShoulders(Spot& spot) const {
     const auto& [x, y, z] = spot.at;
-    if (outfit.cut != Outfit::Uniform || spot.normal.z < 0.2f)
+    if (outfit.cut != Outfit::Uniform || z < 1.3f || spot.normal.z < 0.2f)
         return;
     const float board = FromPatch(std::abs(x) - 0.125f, y + 0.01f, 0.1f, 0.044f, 0.012f);
     spot.LayPiece(board, 0.002f);
@@ -350,7 +351,7 @@ void Tailor::PaintOpening(Spot& spot) const {
     const float step = 0.075f, row = std::round((lowest - 0.015f - z) / step), most = isBlazer ? 1.0f : 3.0f;
     spot.LayButton(x, z - (lowest - 0.015f - step * std::clamp(row, 0.0f, most)), 0.0085f, outfit.trim);
 
-    if (const float isOpen = z > lowest ? Cover(edge) : 0; isOpen > 0) {
+    if (z > lowest) {
         const Cloth jacket = spot.cloth;
         Weave(spot, outfit.shirt, Outfit::Plain);
         spot.LayPiece(side - 0.013f, 0.001f);
@@ -358,8 +359,7 @@ void Tailor::PaintOpening(Spot& spot) const {
         const float button = z - 1.2f - 0.07f * std::round((z - 1.2f) / 0.07f);
         spot.LayButton(x, button, 0.005f, {0.85f, 0.83f, 0.78f, 1});
         spot.cloth.colour = spot.cloth.colour * (1 - 0.45f * std::exp(std::min(edge, 0.0f) / 0.008f));
-        spot.cloth = {Mix(jacket.colour, spot.cloth.colour, isOpen),
-                      std::lerp(jacket.height, spot.cloth.height, isOpen)};
+        spot.CutOut(edge, jacket);
     }
 }
 
@@ -373,14 +373,11 @@ void Tailor::PaintBib(Spot& spot) const {
                               : FromPatch(x, z - 1.0f, 0.13f, 0.36f, 0.03f),
                 waist = z - (1.05f - 0.2f * std::min(side, 0.2f)),
                 piece = std::min({bib, waist, z > 1.15f ? strap : 9.0f});
+    spot.LayPiece(piece, 0);
     const Cloth below = spot.cloth;
     Weave(spot, outfit.trousers, Outfit::Twill);
-    const Cloth own = spot.cloth;
-    spot.cloth = below;
-    spot.LayPiece(piece, 0.002f);
-    const float gloss = spot.cloth.colour.a;
-    spot.cloth.colour = Mix(spot.cloth.colour, own.colour, Cover(piece));
-    spot.cloth.colour.a = std::lerp(gloss, own.colour.a, Cover(piece));
+    spot.cloth.height += 0.002f;
+    spot.CutOut(piece, below);
     if (piece < 0.002f)
         spot.Sew(piece + 0.004f, x + z);
     if (isFront) {
@@ -404,7 +401,6 @@ void Tailor::PaintApron(Spot& spot) const {
     const float stain = std::clamp(Roughness({x * 14, z * 14, 8}, 3) - 0.35f, 0.0f, 1.0f);
     Colour colour =
         outfit.trim * ((1 + 0.08f * Noise({x * 300, z * 300, 6})) * (1 - 0.5f * outfit.wear * stain));
-    colour.a = 1;
     spot.Lay(piece, colour);
     if (piece < 0.002f)
         spot.Sew(piece + 0.005f, x + z, 0.7f);
@@ -459,7 +455,6 @@ void Tailor::PaintSleeve(Spot& spot) const {
         const float patch = std::hypot((t - Figure::Elbow) / 1.4f, s + 0.075f) - 0.033f;
         spot.LayPiece(patch);
         Colour leather = outfit.shoes * 1.5f;
-        leather.a = 1;
         spot.Lay(patch, leather);
         if (patch < 0.003f)
             spot.Sew(patch + 0.004f, s + t);
@@ -467,7 +462,7 @@ void Tailor::PaintSleeve(Spot& spot) const {
     if (from < 0.015f) { // it is dark round the wrist
         const N5mVector right{std::abs(spot.at.x), spot.at.y, spot.at.z};
         const float inside = -figure.Measure(right - Figure::Arm.along * 0.015f);
-        spot.cloth.colour = spot.cloth.colour * (1 - 0.7f * Ramp(0.006f, 0.014f, inside));
+        spot.cloth.colour = spot.cloth.colour * (1 - 0.5f * Ramp(0.008f, 0.018f, inside));
     }
     // Elbows and cuffs are brighter where they rub.
     const float rubbed = std::exp(-std::pow((t - Figure::Elbow) / 0.05f, 2.0f)) *
@@ -484,8 +479,9 @@ void Tailor::PaintBelt(Spot& spot) const {
     const float belt = Between(z, outfit.hem - 0.042f, outfit.hem - 0.006f);
     spot.cloth.height *= 1 - Cover(belt);
     spot.LayPiece(belt, 0.002f);
-    Colour leather = outfit.shoes * (1 + 0.1f * Noise({x * 60, y * 60, z * 60}));
-    leather.a = 1;
+    const bool isLight = outfit.shoes.g > 0.5f; // of cloth: his belt matches the trousers
+    Colour leather =
+        (isLight ? outfit.trousers * 0.45f : outfit.shoes) * (1 + 0.1f * Noise({x * 60, y * 60, z * 60}));
     spot.Lay(belt, leather);
     if (y > 0) {
         const float buckle = std::abs(FromPatch(x, z - outfit.hem + 0.024f, 0.04f, 0.028f)) - 0.003f;
@@ -532,9 +528,6 @@ void Tailor::PaintShoe(Spot& spot) const {
     Weave(spot, outfit.shoes, Outfit::Leather);
     spot.Sew(ahead - 0.105f, q.y, 0.9f);
     spot.Sew(ahead + 0.02f - 0.3f * height, height, 0.6f);
-    if (ahead > 0.02f && ahead < 0.095f && std::abs(q.y) < 0.02f) // laces
-        spot.Lay(std::abs(std::fmod(ahead, 0.014f) - 0.007f + 0.2f * q.y) - 0.002f, outfit.shoes * 0.4f,
-                 0.002f);
     spot.Lay(height - 0.014f, {0.07f, 0.065f, 0.06f, 1});
     spot.cloth.colour.a = height < 0.014f ? 0.03f : spot.cloth.colour.a;
 }

@@ -81,8 +81,8 @@ float Figure::MeasureTrunk(const N5mVector& at, float wider) const {
          {1.285f, 0.163f * chest, 0.11f * w + 0.1f * belly + bust, 0.106f * w},
          {1.37f, 0.15f * chest, 0.094f * w + 0.2f * bust, 0.104f * w},
          {1.425f, 0.105f * chest, 0.068f * w, 0.088f * w},
-         {1.46f, 0.064f, 0.052f, 0.071f},
-         {1.495f, 0.046f, 0.036f, 0.056f}}};
+         {1.46f, 0.06f, 0.04f, 0.068f},
+         {1.495f, 0.04f, 0.02f, 0.05f}}};
     const float hollow = -0.012f * Ramp(1.38f, 1.48f, at.z); // necks begin further back
     const float side = FromOutline(at.x, at.y - hollow, GirthAt(rows, at.z)),
                 yoke = FromLimb(at, {0, -0.018f, 1.44f}, {0.15f * s.shoulders, -0.008f, 1.378f}, 0.042f,
@@ -102,7 +102,7 @@ float Figure::MeasureArm(const N5mVector& at) const {
                                      {0.29f, 0.045f * fat, 0.045f * fat, 0.047f * fat},
                                      {0.35f, 0.044f * fat, 0.044f * fat, 0.044f * fat},
                                      {0.44f, 0.034f, 0.038f, 0.038f},
-                                     {0.52f, 0.029f, 0.036f, 0.036f}}};
+                                     {0.52f, 0.0265f, 0.033f, 0.033f}}};
     Girth girth = GirthAt(rows, std::max(q.x, 0.0f));
     // Sleeves gather at the elbow and above the cuff.
     const float gather = 0.004f * Bump(q.x, Elbow, 0.05f) + 0.003f * Bump(q.x, cuff - 0.07f, 0.04f);
@@ -127,8 +127,8 @@ float Figure::MeasureLeg(const N5mVector& at) const {
                                      {0.42f, 0.057f * fat, 0.058f * fat, 0.062f * fat},
                                      {0.5f, 0.057f * fat, 0.054f * fat, 0.068f * fat},
                                      {0.64f, 0.051f, 0.05f, 0.056f},
-                                     {0.75f, 0.05f, 0.052f, 0.052f},
-                                     {0.8f, 0.051f, 0.055f, 0.052f}}};
+                                     {0.75f, 0.05f, 0.054f, 0.053f},
+                                     {0.82f, 0.052f, 0.063f, 0.056f}}};
     Girth girth = GirthAt(rows, std::max(q.x, 0.0f));
     const float gather =
         0.005f * Bump(q.x, Knee + 0.01f, 0.06f) + 0.006f * Bump(q.x, std::min(boot, 0.78f) - 0.05f, 0.05f);
@@ -138,7 +138,9 @@ float Figure::MeasureLeg(const N5mVector& at) const {
     girth = {girth.at, girth.out + more, girth.front + more, girth.back + more};
     if (q.x < 0)
         return FromBall(q, {}, {girth.front, girth.out, q.z > 0 ? girth.front : girth.back});
-    return std::max(FromOutline(q.y, q.z, girth), q.x - 0.8f);
+    if (q.y < 0) // thighs nearly touch each other
+        girth.out += 0.013f * thigh * Bump(q.x, 0.07f, 0.12f);
+    return std::max(FromOutline(q.y, q.z, girth), q.x - (outfit.tall ? 0.8f : TrouserEnd + 0.002f));
 }
 
 // Its sole is level when the leg is upright.
@@ -146,9 +148,14 @@ float Figure::MeasureShoe(const N5mVector& at) const {
     const N5mVector q = Leg.Measure(at), place{q.y, q.z, Sole - q.x};
     const float toe = FromBall(place, {0, 0.105f, 0.03f}, {0.046f, 0.072f, 0.036f}),
                 heel = FromBall(place, {0, -0.018f, 0.036f}, {0.04f, 0.05f, 0.05f}),
-                vamp = FromLimb(place, {0, 0.0f, 0.085f}, {0, 0.1f, 0.034f}, 0.042f, 0.032f);
+                vamp = FromLimb(place, {0, 0.0f, 0.07f}, {0, 0.1f, 0.032f}, 0.037f, 0.031f);
     const float upper = Blend(Blend(toe, heel, 0.05f), vamp, 0.03f);
     return std::max(upper, 0.001f - place.z);
+}
+
+bool Figure::IsShoe(const N5mVector& wherever) const {
+    const N5mVector at = OnRight(wherever);
+    return at.z < 0.2f && MeasureShoe(at) < MeasureLeg(at);
 }
 
 float Figure::Measure(const N5mVector& wherever) const {

@@ -33,13 +33,14 @@ public:
         : outfit(outfit) {}
 
     float Measure(const N5mVector& at) const; // the distance from him
+    bool IsShoe(const N5mVector& at) const;
     Joint JointOf(const N5mVector& at) const;
     static N5mVector Fold(const N5mVector& at, const Joint& joint, bool isDirection);
 
     // Of the right ones: places on the left are mirrored before.
     static const LimbFrame Arm, Leg;
     static constexpr float Elbow = 0.2662f, Knee = 0.3803f, Sole = 0.8603f, BootTop = 0.63f,
-                           TrouserEnd = 0.795f; // how far along
+                           TrouserEnd = 0.812f; // how far along
 
     // Of places on the surface, how much they belong to an arm or a leg.
     float ArmPart(const N5mVector& at) const;

@@ -70,8 +70,10 @@ void FoldLeg(const Outfit& outfit, const N5mVector& at, const Place& place, Fold
     Bend(place, Figure::Knee - 0.03f, front, 0.3f, folds);
     const float end = outfit.tall ? Figure::BootTop : Figure::TrouserEnd;
     folds.Add(place.along / 0.026f, 0.9f * Bump(place.along, end - 0.035f, 0.035f)); // over the shoe
-    if (at.z > 0.7f)
-        Radiate(std::abs(at.x) - 0.015f, at.z - 0.845f, 0.085f, 0.42f, at.y > 0 ? 0.9f : 0.5f, folds);
+    if (at.z > 0.7f) {
+        const float side = std::abs(at.x) - 0.01f, up = at.z - 0.83f;
+        Radiate(side, up, 0.075f, 0.4f, 0.7f * Ramp(0.3f, 0.9f, side / std::hypot(side, up)), folds);
+    }
 }
 
 void FoldTop(const Outfit& outfit, const N5mVector& at, Folds& folds) {

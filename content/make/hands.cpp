@@ -89,7 +89,7 @@ float MeasureForearm(const N5mVector& at, bool isBare) {
             return Blend(wrist, FromLimb(at, along(0.029f, 0.972f), along(0.039f, 0.925f), 0.018f, 0.0163f),
                          0.01f);
         const float narrow = FromLimb(at, along(0.024f, 0.99f), along(0.039f, 0.925f), 0.0265f, 0.0163f),
-                    wide = FromLimb(at, along(0.003f, 1.105f), along(0.024f, 0.99f), 0.034f, 0.0265f);
+                    wide = FromLimb(at, along(0.003f, 1.105f), along(0.024f, 0.99f), 0.03f, 0.0265f);
         return Blend(wrist, Blend(narrow, wide, 0.006f), 0.006f);
     };
     return Blend(strand(-0.009f), strand(0.009f), 0.01f);

@@ -10,7 +10,6 @@ namespace {
 struct Edge {
     N5mVector start, along, out, ahead; // along: towards the edge, from a place on the axis
     int sides;
-    float from; // how far before the edge it is measured how wide the cloth is
 };
 
 float FindRadius(const Figure& figure, const N5mVector& middle, const N5mVector& way) {
@@ -30,14 +29,16 @@ void AddRing(const Figure& figure, const Edge& edge, MeshShape& mesh) {
     constexpr struct {
         float before, over; // the edge and the cloth
         float lean, away;   // of the normal: along and away from the axis
-    } profile[] = {{0.05f, -0.0015f, 0, 1},     {0.044f, 0.0012f, -0.3f, 1}, {0.006f, 0.003f, 0.1f, 1},
-                   {0.0005f, 0.0015f, 0.8f, 1}, {0, -0.003f, 1, -0.1f},      {0.012f, -0.01f, 0.5f, -1}};
+    } profile[] = {{0.0235f, -0.004f, -0.6f, 1}, {0.02f, 0.004f, -0.3f, 1}, {0.003f, 0.005f, 0.1f, 1},
+                   {0, 0.003f, 0.8f, 1},         {0, -0.003f, 1, -0.1f},     {0.012f, -0.01f, 0.5f, -1}};
     const auto first = mesh.vertices.size();
     const int rows = static_cast<int>(std::size(profile));
     for (int side = 0; side < edge.sides; ++side) {
         const float angle = 2 * 3.14159265f * static_cast<float>(side) / static_cast<float>(edge.sides);
         const N5mVector way = edge.out * std::cos(angle) + edge.ahead * std::sin(angle);
-        const float radius = FindRadius(figure, edge.start - edge.along * edge.from, way);
+        float radius = 0;
+        for (const float before : {0.04f, 0.022f}) // bodies may widen towards it
+            radius = std::max(radius, FindRadius(figure, edge.start - edge.along * before, way));
         for (const auto& [before, over, lean, away] : profile)
             mesh.vertices.push_back({edge.start - edge.along * before + way * (radius + over),
                                      Unit(edge.along * lean + way * away),
@@ -74,7 +75,7 @@ MeshShape MakeHems(const Figure& figure, const Outfit& outfit) {
             const auto turned = [side](N5mVector v) { return N5mVector{side * v.x, v.y, v.z}; };
             AddRing(figure,
                     {turned(limb.start + limb.along * along), turned(limb.along) * way, turned(limb.out),
-                     ahead, 14, 0.04f},
+                     ahead, 14},
                     hems);
         };
         add(Figure::Arm, outfit.sleeve, 1);
@@ -84,6 +85,6 @@ MeshShape MakeHems(const Figure& figure, const Outfit& outfit) {
             add(Figure::Leg, Figure::TrouserEnd, 1);
     }
     if (outfit.cut != Outfit::Overall)
-        AddRing(figure, {{0, -0.01f, outfit.hem}, {0, 0, -1}, {1, 0, 0}, ahead, 28, 0.04f}, hems);
+        AddRing(figure, {{0, -0.01f, outfit.hem}, {0, 0, -1}, {1, 0, 0}, ahead, 28}, hems);
     return hems;
 }

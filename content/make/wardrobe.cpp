@@ -51,7 +51,7 @@ const Outfit Outfits[] = {
      .wear = 0.1f},
     // A bookmaker is seen from far away.
     {.name = "Odo",
-     .stature = {.width = 1.2f, .belly = 1.2f},
+     .stature = {.width = 1.2f, .belly = 0.9f},
      .cut = Outfit::Blazer,
      .cloth = Outfit::Checked,
      .top = {0.32f, 0.44f, 0.2f},
