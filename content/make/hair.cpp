@@ -233,7 +233,8 @@ private:
                     return place.y > 0 ? N5mVector{2 * place.x, -0.8f, place.z < 1.72f ? 0.5f : 0.0f}
                                        : knot - place;
                 };
-                Grow(at, comb, (knot - at).Length() * 1.22f, 0.0022f, 0.026f, 7, true, {{Head}}, 8);
+                Grow(at, comb, (knot - at).Length() * 1.22f, Random(0.0018f, 0.0045f), 0.026f, 8, true,
+                     {{Head}}, 8);
             }
         if (isBun)
             AddKnot(knot + N5mVector{0, -0.02f, 0.006f});

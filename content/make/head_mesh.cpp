@@ -35,7 +35,7 @@ std::vector<float> MakeRows(float wide) {
                                                                 : row < 0.82f ? 0.015f
                                                                               : 0.026f))
         rows.push_back(row);
-    rows.push_back(0.996f);
+    rows.push_back(1); // where all columns meet
     return rows;
 }
 
@@ -217,7 +217,8 @@ void AddMouth(Net& net, const Loop& edge) {
 
 N5mVector head_picture::SkinAt(const HeadPlace& place) {
     const float side = std::abs(place.side) / Pi, wide = side * (1.7f - 0.7f * side);
-    return Skin.At(0.5f + std::copysign(wide, place.side) / 2, place.row);
+    constexpr float crown = 0.98f; // what lies beyond the picture's edge is seen from afar
+    return Skin.At(0.5f + std::copysign(wide, place.side) / 2, std::min(place.row, crown));
 }
 
 HeadPlace head_picture::PlaceAt(float u, float v) {
@@ -226,8 +227,14 @@ HeadPlace head_picture::PlaceAt(float u, float v) {
     return {std::copysign(side * Pi, across), (v - Skin.bottom) / Skin.height};
 }
 
-// Skin goes with the lower lip, less and less towards ears and throat. The corners go half the way.
+// Skin goes with the lower lip, less and less towards ears and throat. The corners go half the way. The neck
+// ends on the chest.
 Hold HoldSkin(const N5mVector& at, bool isUpper) {
+    constexpr float throat = 1.493f;
+    if (at.z < throat) {
+        const float head = Step(1.45f, throat, at.z);
+        return {{Head, Chest}, {head, 1 - head}};
+    }
     const N5mVector away = at - Bones[Mouth].place;
     const float x = std::abs(away.x), corner = Step(0.012f, 0.0235f, x),
                 ahead = Step(0.025f, 0.065f, at.y) * (1 - Step(0.024f, 0.058f, x));

@@ -28,7 +28,10 @@ public:
         return static_cast<std::uint16_t>(made.back().shape.vertices.size() - 1);
     }
     std::uint16_t AddSkin(const N5mVector& at, const HeadPlace& place, bool isUpper) {
-        return Add(at, head.NormalAt(at), head_picture::SkinAt(place), HoldSkin(at, isUpper));
+        N5mVector normal = head.NormalAt(at);
+        if (at.y > 0.078f && at.z > 1.572f) // light shines through a nose, whose base would be black
+            normal.z = std::max(normal.z, -0.25f);
+        return Add(at, Unit(normal), head_picture::SkinAt(place), HoldSkin(at, isUpper));
     }
     // Its corners clockwise, as they are seen from outside.
     void AddQuad(std::uint16_t a, std::uint16_t b, std::uint16_t c, std::uint16_t d) {

@@ -32,7 +32,9 @@ public:
                 const N5mVector picture =
                     head_picture::Skin.At(static_cast<float>(x) / Columns, static_cast<float>(y) / Rows);
                 const N5mVector at = head.Find(head_picture::PlaceAt(picture.x, picture.y));
-                knots.push_back({at, head.OpennessOf(at, head.NormalAt(at))});
+                const N5mVector normal = head.NormalAt(at);
+                constexpr float fromAbove = 0.16f; // most of a room's light, also in the shade
+                knots.push_back({at, head.OpennessOf(at, normal) * (1 - fromAbove * (1 - normal.z))});
             }
     }
     struct Knot {
@@ -104,7 +106,7 @@ private:
         Colour colour = skin;
         const float grain = Roughness(at * 160, 3), cloud = Roughness(at * 38, 3);
         float light = 1 + 0.035f * grain + 0.05f * cloud;
-        light *= std::lerp(0.66f, 1.05f, std::pow(std::max(open, 0.5f), 0.8f));
+        light *= std::lerp(0.6f, 1.13f, std::pow(std::max(open, 0.45f), 0.8f));
         float blush = 0.12f + 0.2f * cloud;
         if (ahead) {
             const float soft = Step(0.02f, 0.04f, at.y);
@@ -138,6 +140,7 @@ private:
         }
         AddStubble(at, colour);
         AddBrows(at, colour);
+        colour = Mix(skin, colour, Step(1.46f, 1.49f, z)); // as the chest is painted
         colour.a = SkinGloss + 0.08f * blush;
         AddHair(at, open, colour);
         return colour;
@@ -261,16 +264,15 @@ private:
     Colour PaintEar(float x, float y) const {
         const float out = std::hypot(x, y);
         const float hollow = Step(0.42f, 0.15f, out) + 0.55f * Bump(out - 0.72f, 0, 0.07f, 1);
-        const float light = 1.1f - 0.3f * hollow + 0.05f * Noise({x * 9, y * 9, 4});
+        const float light = 1.08f + 0.1f * y - 0.45f * hollow + 0.05f * Noise({x * 9, y * 9, 4});
         Colour colour = Tint(skin, {light, light * 0.9f, light * 0.87f});
         colour.a = SkinGloss;
         return colour;
     }
 
     Colour PaintTeeth(float x, float y) const {
-        const float gap = std::abs(std::fmod(x * 10, 1.0f) - 0.5f) * 2;
-        Colour colour =
-            Colour{0.86f, 0.82f, 0.74f} * (1 - 0.35f * Step(0.86f, 1, gap)) * (y > 0.48f ? 1 : 0.8f);
+        const float gap = std::pow(std::cos(8 * Pi * x), 6.0f); // one is in the middle
+        Colour colour = Colour{0.86f, 0.82f, 0.74f} * (1 - 0.35f * gap) * (y > 0.48f ? 1 : 0.8f);
         colour = colour * (1 - 0.4f * std::pow(std::abs(2 * x - 1), 2.0f));
         colour.a = 0.6f;
         return colour;

@@ -52,7 +52,8 @@ float Bump(float x, float z, float width, float height) {
 HeadShape::HeadShape(const Look& look)
     : look(look)
     , face(FaceOf(look.name))
-    , f(face.features) {}
+    , f(face.features)
+    , body(OutfitOf(look.name)) {}
 
 N5mVector HeadShape::NoseTip() const {
     const float soft = f.isMan ? 0.0f : 1.0f;
@@ -118,21 +119,30 @@ float HeadShape::SkullOf(const N5mVector& place) const {
     const N5mVector eye = Eye;
     head = Blend(head, FromBall(at, eye, {EyeSize + 0.0021f, EyeSize + 0.0021f, EyeSize + 0.0021f}), 0.0085f);
 
-    // The neck with its two cords, and what hangs below the chin
-    const float neckWide = (f.isMan ? 0.0465f : 0.039f) + 0.006f * heavy + 0.003f * f.jaw;
-    float neck = FromLimb(at, {0, -0.02f, 1.41f}, {0, -0.012f, 1.58f}, neckWide + 0.006f, neckWide);
-    neck =
-        Blend(neck, FromLimb(at, {0.014f, 0.036f, 1.43f}, {0.9f * neckWide, -0.008f, 1.57f}, 0.0075f, 0.009f),
-              0.012f);
-    if (f.isMan)
-        neck = Blend(neck, FromBall(at, {0, 0.036f, 1.482f}, {0.0075f, 0.0075f, 0.0095f}), 0.01f);
+    // What hangs below the chin
     constexpr float chinsFrom = 0.3f; // of the weight
     if (heavy > chinsFrom)
         head = Blend(head,
                      FromBall(at, {0, 0.045f, 1.521f},
                               {0.036f - 0.006f * soft, 0.03f, 0.009f + 0.013f * (heavy - chinsFrom)}),
                      0.02f);
-    return Blend(head, neck, 0.02f);
+    return Blend(head, NeckOf(at), 0.02f);
+}
+
+// With its two cords. It goes over into the chest as far as collars let one see it.
+float HeadShape::NeckOf(const N5mVector& at) const {
+    const float wide = (f.isMan ? 0.0465f : 0.039f) + 0.006f * f.weight + 0.003f * f.jaw;
+    float neck = FromLimb(at, {0, -0.02f, 1.41f}, {0, -0.012f, 1.58f}, wide + 0.006f, wide);
+    neck = Blend(neck, FromLimb(at, {0.014f, 0.036f, 1.43f}, {0.9f * wide, -0.008f, 1.57f}, 0.0075f, 0.009f),
+                 0.012f);
+    if (f.isMan)
+        neck = Blend(neck, FromBall(at, {0, 0.036f, 1.482f}, {0.0075f, 0.0075f, 0.0095f}), 0.01f);
+    constexpr float chestEnds = 1.51f, insideCollars = 0.057f, overChest = 0.0012f;
+    if (at.z > chestEnds)
+        return neck;
+    const float chest =
+        std::max(body.Measure(at) - overChest, std::hypot(1.1f * at.x, at.y + 0.016f) - insideCollars);
+    return Blend(neck, chest, 0.012f);
 }
 
 // How much higher the lips meet than in the middle between them. Nobody here is unfriendly.
@@ -308,9 +318,9 @@ N5mVector HeadShape::LipBorder(float angle) const {
 }
 
 N5mVector HeadShape::LipLine(float angle) const {
-    // Corners of both lips in one place would be taken for one, which no mouth could open.
-    const float toCorner = std::cos(angle), apart = 0.0001f * std::sin(angle);
-    return Front({MouthWidth() * toCorner, 0, Bones[Mouth].place.z + LipLineAt(toCorner) + apart});
+    // Lips overlap a little: corners of both in one place would be taken for one, which no mouth could open.
+    const float toCorner = std::cos(angle), over = 0.00015f * std::sin(angle);
+    return Front({MouthWidth() * toCorner, 0, Bones[Mouth].place.z + LipLineAt(toCorner) - over});
 }
 
 float HeadShape::LipsAt(const N5mVector& at) const {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "content/make/faces.h"
+#include "content/make/figure.h"
 #include "content/make/people.h"
 
 #include <functional>
@@ -61,7 +62,9 @@ private:
     float MouthWidth() const { return 0.0245f + 0.0015f * f.mouth; } // half of it
     float LipHeight(float angle) const;
     float SkullOf(const N5mVector& at) const;
+    float NeckOf(const N5mVector& at) const;
     float ReliefOf(const N5mVector& at) const;
 
     const Features& f;
+    const Figure body;
 };

@@ -135,7 +135,7 @@ std::string WritePerson(const Look& look, DressedBody body, const HeadShape& hea
     // From where a talking head is seen.
     N5mMatrix camera;
     N5mMatrix::LookAt(camera, {0.12f, 0.75f, 1.66f}, {0, 0, 1.615f}, {0, 0, 1});
-    file.Open("VIEW", "face", camera, 0.47f, 1.0f, 0.1f, 10.0f).Close();
+    file.Open("VIEW", "face", camera, 0.41f, 1.0f, 0.1f, 10.0f).Close();
     return file.Finish();
 }
 

@@ -91,6 +91,34 @@ TEST_F(Faces, OpenTheirMouthsWhileTheySpeak) {
     EXPECT_TRUE(mouth.IsStopped());
 }
 
+// Nothing hangs from the upper lip to the lower one.
+TEST_F(Faces, AreDarkBetweenOpenLips) {
+    N5mMatrix view, projection;
+    N5mMatrix::LookAt(view, {0, 0.4f, 1.557f}, {0, 0, 1.557f}, {0, 0, 1});
+    N5mMatrix::PerspectiveFov(projection, 0.1, 900.f / 500, 0.1f, 50);
+    for (const char* name : {"Mara", "Ilan", "Bea"}) {
+        N5tScene scene((std::string("Models\\People\\") + name + ".n5t").c_str(), 0);
+        auto* const lip = dynamic_cast<N5skBone*>(scene.firstBone->FindByName("LowerLip"));
+        ASSERT_TRUE(lip) << name;
+        lip->pose.t.z -= 0.012f;
+        scene.firstBone->UpdatePose();
+        DevClear(ClearTarget | ClearDepth, 0xFFFFFFFF);
+        DevBeginScene();
+        DevSetTransform(TransformView, view);
+        DevSetTransform(TransformProjection, projection, 1);
+        DevApplyStagePreset(0);
+        DevSetDepthTest(1);
+        SetAmbientColor(1, 1, 1, 1);
+        scene.firstRoot->Draw();
+        DevEndScene();
+        const Picture picture = Read();
+        int dark = 0;
+        for (UINT y = 0; y < picture.height; ++y)
+            dark += (picture.At(picture.width / 2, y) >> 16) < 40; // red
+        EXPECT_GT(dark, 30) << name;
+    }
+}
+
 // A damaged file is refused, or moves the mouth somehow.
 TEST_F(Faces, BearDamagedFiles) {
     N5tScene scene("Models\\People\\Mara.n5t", 0);
