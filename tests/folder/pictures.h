@@ -9,4 +9,4 @@ void PaintFolder(const std::string& folder);
 struct Place {
     double latitude, longitude;
 };
-constexpr Place InTheWoods{12, 40}, OnTheMeadows{12, 85}, AtSea{12, 140};
+constexpr Place InTheWoods{12, 40}, OnTheMeadows{12, 85}, AtSea{-25, 50};

@@ -3,6 +3,8 @@
 #include "planets/global_texture.h"
 #include "tests/universe/stage.h"
 
+#include <algorithm>
+
 class Sky : public Stage {};
 
 TEST_F(Sky, ShowsStarsAndSun) {
