@@ -3,6 +3,7 @@
 #include "engine/core/ini_cache.h"
 #include "engine/render/node.h"
 #include "objects/live_object.h"
+#include "objects/named_parts.h"
 #include "world/damage_node.h"
 
 #include <algorithm>
@@ -13,10 +14,21 @@
 LiveObject& DamageSystem::Effect::GetOwnerObject() const { return node->system.owner; }
 N5tNode* DamageSystem::Effect::GetModelNode() const { return node->modelNode; }
 
+bool DamageSystem::Effect::ReadIndex(int& index, int count, const N5String& file, const N5String& section,
+                                     const N5String& key) {
+    if (!IniGetInt(index, file, section, key))
+        return false;
+    if (index < 0 || index >= count)
+        IniNoteMistake(file, section, key, "counts from 0 and should be below " + std::to_string(count));
+    return true;
+}
+
 // ---- Reading
 
-void DamageSystem::ReadNodes(const N5String& file, const N5String& section,
+void DamageSystem::ReadNodes(const N5String& newFile, const N5String& newSection,
                              std::span<const EffectKind> kinds) {
+    file = newFile;
+    section = newSection;
     nodes.clear();
     N5mVector place;
     for (std::string prefix = "Node0"; IniGetVector(place, file, section, prefix + "Position");
@@ -163,10 +175,14 @@ void DamageSystem::UpdateNodePositions() {
 
 void DamageSystem::BindModel() {
     N5tNode* const root = owner.GetModelNode();
-    for (const auto& node : nodes)
-        node->modelNode = root && !node->modelNodeName.IsEmpty()
-                              ? root->FindByName(node->modelNodeName.CharPtr())
-                              : nullptr;
+    bool isComplete = true;
+    for (const auto& node : nodes) {
+        const bool belongsToPart = root && !node->modelNodeName.IsEmpty();
+        node->modelNode = belongsToPart ? root->FindByName(node->modelNodeName.CharPtr()) : nullptr;
+        isComplete &= !belongsToPart || node->modelNode;
+    }
+    if (!isComplete)
+        NoteMissingParts(*root, file, {{{section.CharPtr(), "NodeModel"}}});
     ForEachEffect([](Effect& effect) { effect.BindModel(); });
 }
 

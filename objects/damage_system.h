@@ -57,6 +57,11 @@ public:
         N5tNode* GetModelNode() const; // of its node; null without a model
 
         Node* node = nullptr; // set before Read
+
+        // A whole number that says which of the owner's things is meant, counted from 0. The log tells of one
+        // that he doesn't have.
+        static bool ReadIndex(int& index, int count, const N5String& file, const N5String& section,
+                              const N5String& key);
     };
 
     // An effect that the ini file can name. Whatever begins with a kind's name is of that kind, so that a
@@ -128,7 +133,7 @@ public:
     DamageSystem& operator=(const DamageSystem&) = delete;
 
     // Instead of the nodes that it had. Damage that is there already is set afterwards.
-    void ReadNodes(const N5String& file, const N5String& section, std::span<const EffectKind> kinds);
+    void ReadNodes(const N5String& newFile, const N5String& newSection, std::span<const EffectKind> kinds);
 
     int GetNodeCount() const { return static_cast<int>(nodes.size()); }
     Node& GetNode(int index) { return *nodes[static_cast<std::size_t>(index)]; }
@@ -165,6 +170,7 @@ private:
     template <class Do>
     void ForEachEffect(Do action);
 
+    N5String file, section;
     std::vector<std::unique_ptr<Node>> nodes;
 };
 

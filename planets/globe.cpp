@@ -176,7 +176,7 @@ TextureHolder LoadHeightColours() {
 
 float ReadPlanetNumber(const std::string& folder, const char* key, float other) {
     const std::string text = ReadPlanetText(folder, key);
-    if (!text.empty() && !BeginsWithNumber(text))
+    if (!text.empty() && !HoldsNumber(text))
         IniNoteMistake(folder + "planet.ini", "COMMON", key, "should be a number");
     const float value = static_cast<float>(std::atof(text.c_str()));
     return text.empty() || !std::isfinite(value) ? other : value;

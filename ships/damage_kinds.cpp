@@ -52,8 +52,9 @@ void DamageShipSystem::Read(const N5String& file, const N5String& section, const
                        "names no system with '" + std::string(name) + "'");
     if (system < FirstWeaponSlot)
         return;
+    const Ship::Prototype* const type = GetShip(*this).GetType();
     int slot = 0;
-    IniGetInt(slot, file, section, key);
+    ReadIndex(slot, type ? static_cast<int>(type->ports.size()) : 0, file, section, key);
     system = FirstWeaponSlot + std::clamp(slot, 0, MostWeaponSlots);
 }
 
@@ -111,7 +112,8 @@ void ExplodePart::Show(bool on) const {
 // ---- Lights
 
 void DamageLight::Read(const N5String& file, const N5String& section, const N5String& key) {
-    IniGetInt(light, file, section, key);
+    const Ship::Prototype* const type = GetShip(*this).GetType();
+    ReadIndex(light, type ? static_cast<int>(type->lights.size()) : 0, file, section, key);
 }
 
 void DamageLight::SwitchOn(const N5mVector&) { Light(false); }

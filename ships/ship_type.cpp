@@ -1,6 +1,7 @@
 #include "ships/ship_type.h"
 
 #include "engine/core/ini_cache.h"
+#include "objects/named_parts.h"
 
 #include <algorithm>
 #include <iterator>
@@ -9,6 +10,12 @@
 namespace {
 
 constexpr float Degree = std::numbers::pi_v<float> / 180;
+
+// Those that only the player's ship reads are among them.
+constexpr const char* Sections[] = {"Ship",          "Damage",         "WeaponPorts",        "Cannons",
+                                    "Animations",    "PhotonFire",     "AuxFires",           "AuxFire",
+                                    "PlanetaryFire", "CompositeFire",  "AtmosphereFire",     "PullEffect",
+                                    "Camera",        "InversionTrace", "FlatInversionTrace", "CABIN"};
 
 bool HasText(N5String& text, const N5String& file, const char* section, const std::string& key) {
     return IniGetN5String(text, file, section, key) && !text.IsEmpty();
@@ -23,6 +30,7 @@ Ship::Prototype::Prototype(const N5String& file, const std::string& settings)
     , boosterFire(std::string(file), "PlanetaryFire", "")
     , airGlow(std::string(file), "AtmosphereFire", "", std::string(folder))
     , shieldGlow(std::string(file), "PullEffect", "", std::string(folder)) {
+    IniNoteSections(file, Sections);
     IniGetN5String(traceTexture, file, "InversionTrace", "Texture");
     IniGetN5String(flatTraceTexture, file, "FlatInversionTrace", "Texture");
     ReadManoeuvreFires();
@@ -36,6 +44,14 @@ Ship::Prototype::Prototype(const N5String& file, const std::string& settings)
     ReadLegs();
     ReadCannons();
     ReadDamage(settings);
+}
+
+void Ship::Prototype::CheckModel(N5tNode& model) const {
+    constexpr PartKey keys[] = {
+        {"Ship", "ShassiName"},         {"Ship", "LightGroup"},      {"Cannons", "CannonName"},
+        {"WeaponPorts", "PortBinding"}, {"Cannons", "RootName"},     {"Cannons", "TowerName"},
+        {"PlanetaryFire", "FireGroup"}, {"PhotonFire", "FireGroup"}, {"Animations", "AnimationActionNode"}};
+    NoteMissingParts(model, file, keys);
 }
 
 void Ship::Prototype::ReadManoeuvreFires() {
@@ -130,9 +146,8 @@ void Ship::Prototype::ReadLegs() {
     for (int number = 1; HasText(leg.nodeName, file, "Ship", "Shassi" + std::to_string(number) + "Name");
          ++number) {
         const std::string key = "Shassi" + std::to_string(number);
-        N5String move;
-        IniGetN5String(move, file, "Ship", key + "Move");
-        leg.shifts = move.CompareCString("Shift") == 0;
+        constexpr const char* moves[] = {"Rotate", "Shift"};
+        leg.shifts = IniFindWord(file, "Ship", key + "Move", moves) == 1;
         leg.open = 0;
         leg.closed = 1;
         IniGetFloat(leg.open, file, "Ship", key + "Open");

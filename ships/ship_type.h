@@ -95,6 +95,9 @@ public:
     } hullFire;
     Sheath::Prototype airGlow, shieldGlow;
 
+protected:
+    void CheckModel(N5tNode& model) const override;
+
 private:
     void ReadManoeuvreFires();
     void ReadSounds();

@@ -64,7 +64,9 @@ std::span<const DamageSystem::EffectKind> CruiserDamageKinds() {
 void CruiserSystemDamage::Read(const N5String& file, const N5String& section, const N5String& key) {
     constexpr std::string_view slotName = "weaponslot";
     if (key.View().find(slotName) != std::string_view::npos) {
-        system = CruiserSystem::FirstWeapon + std::max(ReadBrokenWeapon(*node, file, section, key), 0);
+        const Weapons& weapons = static_cast<Cruiser&>(GetOwnerObject()).GetWeapons();
+        system =
+            CruiserSystem::FirstWeapon + std::max(ReadBrokenWeapon(*node, weapons, file, section, key), 0);
         return;
     }
     node->kind = DamageSystem::Node::CarriesSystem;

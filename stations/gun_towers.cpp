@@ -1,5 +1,6 @@
 #include "stations/gun_towers.h"
 
+#include "objects/named_parts.h"
 #include "weaponry/weapons.h"
 
 #include <algorithm>
@@ -22,7 +23,8 @@ int FindCannon(const std::vector<TowerGuns::Cannon>& cannons, const Weapon& weap
 
 } // namespace
 
-void GunTowers::Build(const N5String& file) {
+void GunTowers::Build(const N5String& newFile) {
+    file = newFile;
     std::vector<TowerGuns::Cannon> cannons;
     for (TowerGuns::Cannon cannon;
          TowerGuns::Cannon::Read(cannon, file, static_cast<int>(cannons.size()) + 1); cannon = {})
@@ -50,6 +52,10 @@ void GunTowers::Build(const N5String& file) {
 
 void GunTowers::BindModel(N5tNode* newModel) {
     model = newModel;
+    constexpr PartKey keys[] = {
+        {"Cannons", "CannonTower"}, {"Cannons", "CannonBarrel"}, {"Weapons", "WeaponBinding"}};
+    if (model)
+        NoteMissingParts(*model, file, keys);
     for (const auto& tower : towers)
         tower->BindModel(model);
     weapons.BindToModel(model);

@@ -16,7 +16,7 @@ public:
         , weapons(weapons)
         , manner(manner) {}
 
-    void Build(const N5String& file); // on the loader thread, after the weapons
+    void Build(const N5String& newFile); // on the loader thread, after the weapons
     const std::vector<std::unique_ptr<TowerGuns>>& GetAll() const { return towers; }
 
     // Without a model they go on from where they stood.
@@ -36,4 +36,5 @@ private:
     const TowerGuns::Manner manner;
     std::vector<std::unique_ptr<TowerGuns>> towers;
     N5tNode* model = nullptr;
+    N5String file;
 };

@@ -15,7 +15,7 @@ void HullLights::SetWorking(int light, bool works) {
 }
 
 void HullLights::Render(const LiveObject& owner, const TVector<double>& viewer) {
-    const auto count = static_cast<int>(lights.size());
+    const int count = GetCount();
     if (!lamps.Show(count))
         return;
     constexpr int effect = 5;

@@ -12,6 +12,7 @@ public:
         : lamps(game) {}
 
     void Load(const N5String& file);
+    int GetCount() const { return static_cast<int>(lights.size()); }
     void SetWorking(int light, bool works); // others than it has are ignored
     void Render(const LiveObject& owner, const TVector<double>& viewer);
     void Release() { lamps.Release(); }

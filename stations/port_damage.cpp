@@ -14,7 +14,7 @@ class DamagePortWeapon final : public DamageSystem::Effect {
 public:
     bool IsSystemEffect() const override { return true; }
     void Read(const N5String& file, const N5String& section, const N5String& key) override {
-        weapon = ReadBrokenWeapon(*node, file, section, key);
+        weapon = ReadBrokenWeapon(*node, static_cast<Port&>(GetOwnerObject()).weapons, file, section, key);
     }
     void SwitchOn(const N5mVector&) override;
     void SwitchOff() override;

@@ -8,6 +8,7 @@
 #include "objects/physics/body_frame.h"
 #include "ships/ship_explosion.h"
 #include "stations/hull_lights.h"
+#include "weaponry/weapons.h"
 
 #include <algorithm>
 
@@ -72,7 +73,8 @@ void StationPart::SwitchOn(const N5mVector& hitPoint) {
 // ---- Lights
 
 void StationLight::Read(const N5String& file, const N5String& section, const N5String& key) {
-    IniGetInt(light, file, section, key);
+    auto* const hull = dynamic_cast<LitHull*>(&GetOwnerObject());
+    ReadIndex(light, hull ? hull->GetHullLights().GetCount() : 0, file, section, key);
 }
 
 void StationLight::Light(bool works) const {
@@ -83,13 +85,16 @@ void StationLight::Light(bool works) const {
 // ---- Guns
 
 // Some descriptions give the number only with the first level.
-int ReadBrokenWeapon(DamageSystem::Node& node, const N5String& file, const N5String& section,
-                     const N5String& key) {
+int ReadBrokenWeapon(DamageSystem::Node& node, const Weapons& weapons, const N5String& file,
+                     const N5String& section, const N5String& key) {
     int weapon = 0;
-    if (!IniGetInt(weapon, file, section, key)) {
+    const auto read = [&](const N5String& name) {
+        return DamageSystem::Effect::ReadIndex(weapon, weapons.Count(), file, section, name);
+    };
+    if (!read(key)) {
         const std::string name(key);
         const std::size_t effect = std::min(name.find("Effect"), name.size());
-        IniGetInt(weapon, file, section, name.substr(0, effect) + "damage1" + name.substr(effect));
+        read(name.substr(0, effect) + "damage1" + name.substr(effect));
     }
     if (node.kind != DamageSystem::Node::CarriesSystem)
         node.kind = DamageSystem::Node::CarriesWeapon;

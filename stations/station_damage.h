@@ -7,6 +7,8 @@
 #include <memory>
 #include <string>
 
+class Weapons;
+
 // What damage does to stations, ports and cruisers, beside that which it does to all objects.
 
 // Smoke and sparks. Like those of ships, but each effect keeps its own.
@@ -58,6 +60,6 @@ private:
     int light = 0;
 };
 
-// The number of the gun that an effect breaks; its node carries it from now on.
-int ReadBrokenWeapon(DamageSystem::Node& node, const N5String& file, const N5String& section,
-                     const N5String& key);
+// Which of the owner's guns an effect breaks; its node carries it from now on.
+int ReadBrokenWeapon(DamageSystem::Node& node, const Weapons& weapons, const N5String& file,
+                     const N5String& section, const N5String& key);

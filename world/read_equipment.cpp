@@ -1,4 +1,6 @@
+#include "engine/core/ini_cache.h"
 #include "engine/script/values.h"
+#include "platform/files.h"
 #include "world/read_values.h"
 #include "world/readers.h"
 #include "world/saved_state.h"
@@ -8,9 +10,21 @@
 #include "world/tower_info.h"
 #include "world/weapon_info.h"
 
+#include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace {
+
+// 0 for a text that is none of the words, which is noted unless it is missing.
+int FindWord(const N5cHandle& value, const Words& words) {
+    const int found = words.Find(value.GetString());
+    if (found == 0 && value.As<N5cString>() && !value.GetString().IsEmpty())
+        NoteMistake(value, words.List().c_str());
+    return found;
+}
+
+constexpr Words PortTypes = {{"", "Primary", "Secondary", "Special"}}; // as TowerWeaponPort::Class
 
 void ReadParameters(const N5cHandle& parameters, dmDrillInfo& drill) {
     ReadRequired(parameters, "Productiveness", drill.Productiveness);
@@ -43,6 +57,7 @@ void ReadActiveWeapon(const N5cHandle& parameters, dmWeaponInfo& weapon) {
     ReadRequired(parameters, "Sound", weapon.Sound);
     ReadOptional(parameters, "Sound2", weapon.Sound2);
     ReadRequired(parameters, "PortType", weapon.PortType);
+    FindWord(FindMember(parameters, "PortType"), PortTypes);
     ReadRequired(parameters, "Speed", weapon.Speed);
     ReadRequired(parameters, "MaxLength", weapon.MaxLength);
     ReadRequired(parameters, "ReloadTime", weapon.ReloadTime);
@@ -71,19 +86,12 @@ void ReadCanonAngle(const N5cHandle& parameters, const char* name, float& radian
 }
 
 unsigned TargetBit(const N5cHandle& value) {
-    const N5String text = value.GetString();
-    return text == "Vantrels"   ? unsigned{dmWeaponInfo::Vantrels}
-           : text == "Stations" ? unsigned{dmWeaponInfo::Stations}
-           : text == "Ground"   ? unsigned{dmWeaponInfo::Ground}
-                                : 0;
+    constexpr unsigned bits[] = {0, dmWeaponInfo::Vantrels, dmWeaponInfo::Stations, dmWeaponInfo::Ground};
+    return bits[FindWord(value, {{"", "Vantrels", "Stations", "Ground"}})];
 }
 
 void ReadParameters(const N5cHandle& parameters, dmWeaponInfo& weapon) {
-    N5String type;
-    ReadRequired(parameters, "Type", type);
-    weapon.weaponClass = type == "Passive"  ? dmWeaponInfo::Passive
-                         : type == "Active" ? dmWeaponInfo::Active
-                                            : dmWeaponInfo::Other;
+    weapon.weaponClass = FindWord(TakeMember(parameters, "Type"), {{"", "Passive", "Active"}}); // as Class
     if (weapon.weaponClass == dmWeaponInfo::Active)
         ReadActiveWeapon(parameters, weapon);
     ReadOptional(parameters, "CanonModel", weapon.CanonModel);
@@ -94,10 +102,13 @@ void ReadParameters(const N5cHandle& parameters, dmWeaponInfo& weapon) {
     ReadOptional(parameters, "ShieldDamageFactor", weapon.ShieldDamageFactor);
 
     if (const N5cHandle targets = FindMember(parameters, "TargetType")) {
-        weapon.TargetType = targets.Count() == 0 ? TargetBit(targets) : 0;
-        ReadElements(targets, [&](const N5cHandle& target, const N5cHandle&) {
-            weapon.TargetType |= TargetBit(target);
-        });
+        weapon.TargetType = 0;
+        if (targets.As<N5cString>())
+            weapon.TargetType = TargetBit(targets);
+        else
+            ReadElements(targets, [&](const N5cHandle& target, const N5cHandle&) {
+                weapon.TargetType |= TargetBit(target);
+            });
     }
 }
 
@@ -135,13 +146,11 @@ void ReadParameters(const N5cHandle& parameters, dmShipInfo& ship) {
     ReadOptional(parameters, "DefenceShield", ship.DefenceShield);
     ReadOptional(parameters, "AITable", ship.AITable);
     ReadList(FindMember(parameters, "NotUsedManeurs"), ship.NotUsedManeurs);
-    N5String air;
-    ReadOptional(parameters, "AirType", air);
-    constexpr const char* airTypes[] = {"TorpedoBomber", "Vantrel", "BattlePlane"};
-    for (int i = 0; i < 3; ++i)
-        if (air.CompareCString(airTypes[i]) == 0)
-            ship.AirType = i;
+    constexpr Words airTypes = {{"", "TorpedoBomber", "Vantrel", "BattlePlane"}, true};
+    if (const int air = FindWord(FindMember(parameters, "AirType"), airTypes))
+        ship.AirType = air - 1;
     StateReader(nullptr, parameters)("Weapons", ship.Weapons);
+    NoteWrongPorts(ship.Weapons, ship);
     ReadShipEmblems(FindMember(parameters, "Emblems"), ship);
 }
 
@@ -153,12 +162,7 @@ void ReadWeaponPorts(const N5cHandle& list, TArray<TowerWeaponPort>& ports) {
         ReadRequired(element, "Type", port.Type);
         ReadRequired(element, "MaxAngleX", port.MaxAngleX);
         ReadRequired(element, "MaxAngleY", port.MaxAngleY);
-        N5String portType;
-        ReadRequired(element, "PortType", portType);
-        port.PortType = portType == "Primary"     ? TowerWeaponPort::Primary
-                        : portType == "Secondary" ? TowerWeaponPort::Secondary
-                        : portType == "Special"   ? TowerWeaponPort::Special
-                                                  : TowerWeaponPort::Other;
+        port.PortType = FindWord(TakeMember(element, "PortType"), PortTypes);
         if (port.PortType == TowerWeaponPort::Special)
             ReadRequired(element, "SpecialIndex", port.SpecialIndex);
         ports.Add(port);
@@ -173,6 +177,7 @@ void ReadArmament(const N5cHandle& parameters, Type& type) {
     ReadOptional(parameters, "MaxRotationLimit", type.MaxRotationLimit);
     ReadWeaponPorts(FindMember(parameters, "WeaponPorts"), type.WeaponPorts);
     StateReader(nullptr, parameters)("Weapons", type.Weapons);
+    NoteWrongPorts(type.Weapons, type);
 }
 
 void ReadParameters(const N5cHandle& parameters, dmWeaponTowerInfo& tower) {
@@ -277,7 +282,37 @@ constexpr struct {
     {"SpaceMine", ReadType<dmSpaceMineInfo>}, {"GroundMateriel", ReadType<dmGroundMaterielInfo>},
 };
 
+// Those of a ship stand beside its model.
+int CountPorts(const dmEquipmentInfo& type) {
+    if (const auto* tower = dynamic_cast<const dmWeaponTowerInfo*>(&type))
+        return static_cast<int>(tower->WeaponPorts.Count());
+    if (const auto* vehicle = dynamic_cast<const dmGroundMaterielInfo*>(&type))
+        return static_cast<int>(vehicle->WeaponPorts.Count());
+    if (!FileExists(type.Model))
+        return std::numeric_limits<int>::max(); // which is another mistake
+    const std::vector<std::string> keys = IniListKeys(type.Model, "WeaponPorts");
+    const auto hasPort = [&](int number) {
+        const N5String wanted = "Port" + std::to_string(number) + "Type";
+        return std::ranges::any_of(
+            keys, [&](const std::string& key) { return wanted.CompareCString(key.c_str()) == 0; });
+    };
+    int count = 0;
+    while (hasPort(count + 1))
+        ++count;
+    return count;
+}
+
 } // namespace
+
+void NoteWrongPorts(const ShipWeapons& weapons, const dmEquipmentInfo& type) {
+    constexpr int least = -3; // up to -1: the first free one of a kind
+    const int last = weapons.IsEmpty() ? 0 : CountPorts(type) - 1;
+    for (const ShipWeapon& weapon : weapons)
+        if (weapon.PortNumber < least || weapon.PortNumber > last)
+            NoteMistake("'PortNumber' of '" + std::string(weapon.WeaponName) + "' is " +
+                        std::to_string(weapon.PortNumber) + " and should be from " + std::to_string(least) +
+                        " to " + std::to_string(last));
+}
 
 std::unique_ptr<dmEquipmentInfo> ReadEquipment(const N5cHandle& table) {
     const BeingRead equipment("equipment", FindMember(table, "Name").GetString());

@@ -43,6 +43,9 @@ void ReadObjectParameters(dmWorld& world, const N5cHandle& table, const dmLocati
     UseState(object, [&]<class State>(State& state) {
         StateReader reader(&world, parameters, object.typeRecord);
         State::Visit(state, reader);
+        if constexpr (requires { state.Weapons; })
+            if (object.typeRecord && FindMember(parameters, "Weapons"))
+                NoteWrongPorts(state.Weapons, *object.typeRecord);
     });
     if (auto* ship = dynamic_cast<dmShip*>(&object))
         Complete(*ship, parameters);

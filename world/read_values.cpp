@@ -24,7 +24,7 @@ void TakeValue(const N5cHandle& value, N5String& field) {
 static double TakeNumber(const N5cHandle& value) {
     const auto* const number = value.As<N5cNumber>();
     const auto* const text = value.As<N5cString>();
-    if (value && !(number && std::isfinite(number->number)) && !(text && BeginsWithNumber(text->Text())))
+    if (value && !(number && std::isfinite(number->number)) && !(text && HoldsNumber(text->Text())))
         NoteMistake(value, "a number");
     return value.GetNumber();
 }

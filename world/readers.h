@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/script/handle.h"
+#include "world/ship_weapon.h"
 
 #include <memory>
 
@@ -16,6 +17,8 @@ struct dmInteriorInfo;
 // The readers of the world's script tables, from the top down. Null is returned for a type that nobody knows.
 
 std::unique_ptr<dmEquipmentInfo> ReadEquipment(const N5cHandle& table);
+// The log names those whose port the type of their owner doesn't have.
+void NoteWrongPorts(const ShipWeapons& weapons, const dmEquipmentInfo& type);
 void ReadInteriorInfo(const N5cHandle& parameters, dmInteriorInfo& type);
 void ReadExteriorInfo(const N5cHandle& parameters, dmExteriorInfo& type);
 void ReadPersonalEmblems(const N5cHandle& list);

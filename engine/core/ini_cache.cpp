@@ -88,11 +88,35 @@ public:
         return section && !section->empty();
     }
 
+    std::vector<std::string> ListKeys(std::string_view fileName, std::string_view sectionName) {
+        const std::lock_guard guard(mutex);
+        std::vector<std::string> keys;
+        if (const Section* const section = FindSection(fileName, sectionName))
+            for (const auto& [key, value] : *section)
+                keys.push_back(key);
+        return keys;
+    }
+
     void Expect(std::string_view fileName, std::string_view sectionName) {
         const std::lock_guard guard(mutex);
         if (Section* const section = FindSection(fileName, sectionName))
             for (auto& [key, value] : *section)
                 value.wasRead = true;
+    }
+
+    void NoteSections(std::string_view fileName, std::span<const char* const> known) {
+        const std::lock_guard guard(mutex);
+        const IniFile* const file = Load(fileName);
+        if (!file)
+            return;
+        for (const auto& [name, section] : file->sections) {
+            const std::string_view word =
+                std::string_view(name).substr(0, name.find_last_not_of("0123456789") + 1);
+            if (std::ranges::none_of(known, [&](std::string_view other) {
+                    return std::ranges::equal(word, other, {}, Lower, Lower);
+                }))
+                NoteMistake(std::string(fileName) + ": nothing reads [" + name + "]");
+        }
     }
 
     // A section that nobody has looked into may still be of use.
@@ -152,7 +176,7 @@ bool GetNumber(Number& out, std::string_view file, std::string_view section, std
     std::string text;
     if (!IniFindValue(file, section, key, text) || text.empty())
         return false;
-    if (!BeginsWithNumber(text))
+    if (!HoldsNumber(text))
         IniNoteMistake(file, section, key, "should be a number");
     out = static_cast<Number>(convert(text));
     return true;
@@ -181,6 +205,10 @@ void IniNoteMistake(std::string_view file, std::string_view section, std::string
 
 void IniNoteUnread(std::string_view folder) { IniCache::Instance().NoteUnread(folder); }
 
+void IniNoteSections(std::string_view file, std::span<const char* const> known) {
+    IniCache::Instance().NoteSections(file, known);
+}
+
 void IniExpect(std::string_view file, std::string_view section, std::span<const char* const> keys) {
     std::string text;
     for (const char* key : keys)
@@ -193,6 +221,10 @@ void IniExpect(std::string_view file, std::string_view section) {
 
 bool IniHasSection(std::string_view file, std::string_view section) {
     return IniCache::Instance().HasSection(file, section);
+}
+
+std::vector<std::string> IniListKeys(std::string_view file, std::string_view section) {
+    return IniCache::Instance().ListKeys(file, section);
 }
 
 bool IniGetFloat(float& out, std::string_view file, std::string_view section, std::string_view key) {

@@ -4,6 +4,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 class N5String;
 struct N5mVector;
@@ -17,7 +18,8 @@ struct N5mVector;
 
 // The text as it stands in the file, behind the first "=".
 bool IniFindValue(std::string_view file, std::string_view section, std::string_view key, std::string& out);
-bool IniHasSection(std::string_view file, std::string_view section); // with a key, at least
+bool IniHasSection(std::string_view file, std::string_view section);                   // with a key, at least
+std::vector<std::string> IniListKeys(std::string_view file, std::string_view section); // reads none of them
 
 // The log says, once, what is wrong with a value: "should be a number".
 void IniNoteMistake(std::string_view file, std::string_view section, std::string_view key,
@@ -26,6 +28,10 @@ void IniNoteMistake(std::string_view file, std::string_view section, std::string
 // Once all use of the files in a folder is over: the log names the keys that nobody has asked for, as when
 // they are misspelled.
 void IniNoteUnread(std::string_view folder);
+
+// The log names the sections of a file that aren't among the given ones, as when they are misspelled. A
+// number behind a name doesn't count: "AuxFire" is also "AuxFire3".
+void IniNoteSections(std::string_view file, std::span<const char* const> known);
 
 // Keys that are asked for when somebody needs them, which may be never: they aren't misspelled.
 void IniExpect(std::string_view file, std::string_view section, std::span<const char* const> keys);

@@ -26,6 +26,16 @@ bool BeginsWithNumber(std::string_view text) {
            (IsDigit(digits[0]) || (digits.size() > 1 && digits[0] == '.' && IsDigit(digits[1])));
 }
 
+bool HoldsNumber(std::string_view text) {
+    if (!BeginsWithNumber(text))
+        return false;
+    text = WithoutBlanksAndPlus(text);
+    double number;
+    const char* const end = std::from_chars(text.data(), text.data() + text.size(), number).ptr;
+    text.remove_prefix(static_cast<std::size_t>(end - text.data()));
+    return text.empty() || text.find_first_of(" \t;") == 0;
+}
+
 double LeadingNumber(std::string_view text) {
     if (!BeginsWithNumber(text))
         return 0;

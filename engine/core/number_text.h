@@ -7,5 +7,8 @@
 double LeadingNumber(std::string_view text);
 bool BeginsWithNumber(std::string_view text);
 
+// A number, and nothing behind it but words of their own: "1.5 km", not "25O" or "0,08".
+bool HoldsNumber(std::string_view text);
+
 // The same for whole numbers. Colours are written as unsigned 32-bit numbers, so a large one wraps round.
 int LeadingInteger(std::string_view text);

@@ -23,10 +23,13 @@ void ReadEngine(EngineSettings& engine, const N5String& file, const std::string&
 TArray<LiftDragData> ReadLiftDrag(const N5String& file) {
     TArray<LiftDragData> table;
     std::string text;
-    while (IniGetString(text, file, "LiftDrag", "lda" + std::to_string(table.Count()))) {
+    for (std::string key = "lda0"; IniGetString(text, file, "LiftDrag", key);
+         key = "lda" + std::to_string(table.Count())) {
         LiftDragData row;
-        if (std::sscanf(text.c_str(), "%f %f %f", &row.angle, &row.lift, &row.drag) != 3)
+        if (std::sscanf(text.c_str(), "%f %f %f", &row.angle, &row.lift, &row.drag) != 3) {
+            IniNoteMistake(file, "LiftDrag", key, "should be an angle, the lift and the drag");
             break;
+        }
         row.angle *= RadiansPerDegree;
         table.Add(row);
     }
@@ -36,6 +39,8 @@ TArray<LiftDragData> ReadLiftDrag(const N5String& file) {
 } // namespace
 
 void FlightSettings::Read(const N5String& file) {
+    constexpr const char* sections[] = {"Ship", "LiftDrag"};
+    IniNoteSections(file, sections);
     IniGetFloat(mass, file, "Ship", "Mass");
     if (mass <= 0)
         mass = 1;

@@ -43,8 +43,12 @@ DynamicShip::Prototype::~Prototype() {
 void DynamicShip::Prototype::OpenScenes() {
     if (!lowDetailScene && !lowDetailPath.IsEmpty())
         lowDetailScene = new N5tScene(lowDetailPath.CharPtr(), 0);
-    if (!scene) // the last, because the main thread shows both as soon as there is this one
-        scene = new N5tScene(modelPath.CharPtr(), OpenCompressed);
+    if (scene)
+        return;
+    auto read = std::make_unique<N5tScene>(modelPath.CharPtr(), OpenCompressed);
+    if (read->firstRoot)
+        CheckModel(*read->firstRoot);
+    scene = read.release(); // the last: the main thread shows both as soon as there is this one
 }
 
 void DynamicShip::Prototype::RemoveSceneUser() {

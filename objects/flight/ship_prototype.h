@@ -42,6 +42,9 @@ public:
 
     ResourceCache resources; // of the cockpit
 
+protected:
+    virtual void CheckModel(N5tNode& /*model*/) const {} // it was read: the log tells what it lacks
+
 private:
     std::atomic<N5tScene*> scene = nullptr; // without nodes when its file can't be read
     std::atomic<N5tScene*> lowDetailScene = nullptr;

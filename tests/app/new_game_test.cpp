@@ -12,14 +12,16 @@ TEST(NewGame, FindsItsShip) {
     std::filesystem::current_path(CONTENT_FOLDER "/files"); // scripts name others from there
     for (const char* start : {"NewSingleGame", "Deathmatch"}) {
         GameApp game;
-        dmWorld world(*game.vm);
         testing::internal::CaptureStderr();
-        world.Load("World.n5c", "Missions/Saves/" + std::string(start) + ".n5c");
+        {
+            dmWorld world(*game.vm);
+            world.Load("World.n5c", "Missions/Saves/" + std::string(start) + ".n5c");
+            const auto* ship = dynamic_cast<dmShip*>(world.FindObject("PlayerShip"));
+            ASSERT_TRUE(ship) << start;
+            EXPECT_TRUE(ship->typeRecord);
+            EXPECT_GE(ship->Weapons.Count(), 2u);
+        }
         EXPECT_EQ(testing::internal::GetCapturedStderr(), "") << "the log would name mistakes that are none";
-        const auto* ship = dynamic_cast<dmShip*>(world.FindObject("PlayerShip"));
-        ASSERT_TRUE(ship) << start;
-        EXPECT_TRUE(ship->typeRecord);
-        EXPECT_GE(ship->Weapons.Count(), 2u);
     }
     std::filesystem::current_path(folder);
 }

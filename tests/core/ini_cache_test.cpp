@@ -54,13 +54,15 @@ TEST(IniCache, AnswersWithTypedValuesOrLeavesTheDefault) {
 
 // Whoever writes such a file reads what is no number, once. One that is too large stays a number.
 TEST(IniCache, NamesWhatIsNoNumber) {
-    Write("mistaken.ini", "[Ship]\nMass=heavy\nSize=1e300\nSpeed=12 km/h\n");
+    Write("mistaken.ini", "[Ship]\nMass=heavy\nHull=25O\nDrag=0,08\nSize=1e300\nSpeed=12 km/h\n");
     testing::internal::CaptureStderr();
     float value = 1;
     for (int times = 0; times < 3; ++times)
-        for (const char* key : {"Mass", "Size", "Speed", "Missing"})
+        for (const char* key : {"Mass", "Hull", "Drag", "Size", "Speed", "Missing"})
             IniGetFloat(value, "mistaken.ini", "Ship", key);
-    EXPECT_EQ(testing::internal::GetCapturedStderr(), "mistaken.ini: [Ship] Mass=heavy should be a number\n");
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "mistaken.ini: [Ship] Mass=heavy should be a number\n"
+                                                      "mistaken.ini: [Ship] Hull=25O should be a number\n"
+                                                      "mistaken.ini: [Ship] Drag=0,08 should be a number\n");
     EXPECT_TRUE(IniGetFloat(value, "mistaken.ini", "Ship", "Size"));
     EXPECT_TRUE(std::isfinite(value));
 }

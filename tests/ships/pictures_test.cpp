@@ -17,9 +17,10 @@ protected:
     SeenShips()
         : Stage(640, 480) {}
 
-    Ship& Add(const char* name) {
+    Ship& Add(const std::string& name) { return AddFrom("Models/" + name + "/" + name + ".ini"); }
+    Ship& AddFrom(const std::string& file) {
         type = std::make_unique<dmShipInfo>();
-        type->Model = "Models/" + std::string(name) + "/" + name + ".ini";
+        type->Model = file;
         record = std::make_unique<dmShip>();
         record->typeRecord = type.get();
         return Revive();
@@ -62,6 +63,29 @@ protected:
 };
 
 } // namespace
+
+// Whoever makes a ship reads where it can't be meant so. What is right is passed over.
+TEST_F(SeenShips, NameTheMistakesOfTheirFile) {
+    ASSERT_TRUE(WriteWholeFile("wren.ini",
+                               "[Ship]\nModel=Models/Kestrel/Kestrel.n5t\nShassi1Name=front gear\n"
+                               "Shassi1Move=Shift\nShassi2Name=rear gear\nShassi2Move=Slide\n"
+                               "[Armor]\nHull=300\n[WeaponPorts]\nPort1Type=primary\n[AuxFire12]\n"
+                               "[Damage]\nHull=25O\n"
+                               "Node0PositionX=0\nNode0PositionY=0\nNode0PositionZ=0\nNode0Model=hull\n"
+                               "Node0Effect=weaponslot\nNode0Effectweaponslot=0\n"
+                               "Node1PositionX=0\nNode1PositionY=0\nNode1PositionZ=9\nNode1Model=nose\n"
+                               "Node1Effect=weaponslot\nNode1Effectweaponslot=7\n"));
+    game->RemoveTask(&Add("Kestrel")); // the first one asks for what this test doesn't have
+    testing::internal::CaptureStderr();
+    Draw(&AddFrom("wren.ini"));
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              "wren.ini: nothing reads [Armor]\n"
+              "wren.ini: [Ship] Shassi2Move=Slide should be one of Rotate, Shift\n"
+              "wren.ini: [Damage] Hull=25O should be a number\n"
+              "wren.ini: [Damage] Node1Effectweaponslot=7 counts from 0 and should be below 1\n"
+              "wren.ini: [Ship] Shassi2Name=rear gear names no part of the model\n"
+              "wren.ini: [Damage] Node1Model=nose names no part of the model\n");
+}
 
 // Wherever the player's own ship points.
 TEST_F(SeenShips, FlashWhereTheyAre) {

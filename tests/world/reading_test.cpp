@@ -255,10 +255,26 @@ TEST(Mistakes, AreNamedWithTheirPlace) {
          "'Hut' => { 'BaseName' => 'site', 'Type' => 'Ship', 'Model' => 'Boat', 'Parameters' => "
          "{ 'Emblems' => { { 'Name' => 'Scull', 'Place' => 0 } } } }",
          "object 'Hut': 'Emblems': its type has no emblem called 'Scull'"},
+        {"{ 'Type' => 'Ship', 'Name' => 'Boat', 'Parameters' => { 'AirType' => 'Vantrell' } }", "",
+         "equipment 'Boat': 'AirType' is 'Vantrell' and should be 'TorpedoBomber' or 'Vantrel' or "
+         "'BattlePlane'"},
+        {"{ 'Type' => 'Weapon', 'Name' => 'Gun', 'Parameters' => { 'Type' => 'Active', "
+         "'PortType' => 'Primry' } }",
+         "", "equipment 'Gun': 'PortType' is 'Primry' and should be 'Primary' or 'Secondary' or 'Special'"},
+        {"{ 'Type' => 'Ship', 'Name' => 'Boat', 'Model' => 'boat.ini', 'Parameters' => { 'Weapons' => { "
+         "{ 'PortNumber' => -1, 'WeaponName' => 'Peashooter' }, { 'PortNumber' => 9, 'WeaponName' => 'Gun' } "
+         "} } }",
+         "", "equipment 'Boat': 'PortNumber' of 'Gun' is 9 and should be from -3 to 1"},
+        {"{ 'Type' => 'Ship', 'Name' => 'Boat', 'Model' => 'boat.ini' }",
+         "'Hut' => { 'BaseName' => 'site', 'Type' => 'Ship', 'Model' => 'Boat', 'Parameters' => { 'Weapons' "
+         "=> { { 'PortNumber' => 2, 'WeaponName' => 'Gun' } } } }",
+         "object 'Hut': 'PortNumber' of 'Gun' is 2 and should be from -3 to 1"},
         {"", "'Hut' => { 'BaseName' => 'nowhere' }", "object 'Hut': it has neither a place nor a base point"},
-        {"{ 'Type' => 'Weapon', 'Name' => 'Gun', 'Mass' => '12 kg' }",
+        {"{ 'Type' => 'Weapon', 'Name' => 'Gun', 'Mass' => '12 kg', 'Parameters' => { 'Type' => 'Active', "
+         "'PortType' => 'Secondary', 'TargetType' => 'Ground' } }",
          "'Hut' => { 'BaseName' => 'site', 'Hostility' => 'Neutral' }", nullptr},
     };
+    WriteScript("boat.ini", "[WeaponPorts]\nPort1Type=primary\nPort2Type=secondary\n");
     for (const auto& [types, objects, line] : cases) {
         testing::internal::CaptureStderr();
         SmallWorld(types, objects);
