@@ -1,12 +1,12 @@
 #include "interiors/room_film.h"
 
-#include "engine/core/byte_reader.h"
 #include "engine/core/string_table.h"
 #include "engine/script/storage.h"
 #include "engine/script/vm.h"
 #include "game/running_game.h"
 #include "interiors/room.h"
 #include "objects/scenario.h"
+#include "platform/bytes.h"
 #include "platform/files.h"
 #include "world/read_values.h"
 

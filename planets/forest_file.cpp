@@ -1,6 +1,6 @@
 #include "planets/forest_file.h"
 
-#include "engine/core/byte_reader.h"
+#include "platform/bytes.h"
 #include "platform/files.h"
 
 #include <algorithm>

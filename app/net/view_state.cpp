@@ -1,6 +1,7 @@
 #include "app/net/view_state.h"
 
 #include "app/game_app.h"
+#include "platform/bytes.h"
 #include "player/ship_tarn.h"
 #include "world/location_system.h"
 #include "world/world.h"
@@ -10,20 +11,6 @@
 #include <cstring>
 
 namespace {
-
-class ViewWriter {
-public:
-    template <class T>
-    ViewWriter& operator<<(const T& value) {
-        std::memcpy(bytes.data() + position, &value, sizeof value);
-        position += sizeof value;
-        return *this;
-    }
-    ViewState bytes{};
-
-private:
-    std::size_t position = 0;
-};
 
 N5mVector SystemSunDirection(const GameApp& game) {
     const auto index = static_cast<std::uint32_t>(game.systemIndex);
@@ -39,12 +26,14 @@ ViewState MakeViewState(const GameApp& game) {
     N5mMatrix fromShip;
     ship.GetOrientation().Inverse(back).ToMatrix(fromShip);
 
-    ViewWriter writer;
+    ByteWriter writer;
     writer << std::int32_t(ViewStateMessage) << fromShip * game.camera.matrix << game.camera.projectionSource
            << std::int32_t(game.systemIndex) << std::int32_t(game.locationIndex)
            << std::int32_t(ship.observerType) << std::int32_t(ship.viewMode) << std::int32_t(ship.behaviour)
            << SystemSunDirection(game) << (game.world ? game.world->GameTime : 0.0) << game.light.skyTurn;
-    return writer.bytes;
+    ViewState state{};
+    std::ranges::copy(writer.bytes, state.begin());
+    return state;
 }
 
 namespace {

@@ -1,6 +1,6 @@
 #include "engine/core/string_table.h"
 
-#include "engine/core/byte_reader.h"
+#include "platform/bytes.h"
 #include "platform/files.h"
 #include "platform/system.h"
 

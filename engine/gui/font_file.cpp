@@ -1,5 +1,5 @@
-#include "engine/core/byte_reader.h"
 #include "engine/gui/font.h"
+#include "platform/bytes.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "engine/core/byte_reader.h"
 #include "engine/render/texture_image.h"
+#include "platform/bytes.h"
 
 // The readers of the picture files. Each fills an empty image with the picture, bottom row first, or returns
 // false. A file that is damaged, or that is shorter than the picture it promises, is refused.

@@ -1,7 +1,7 @@
 #include "engine/render/model_file.h"
 
-#include "engine/core/byte_reader.h"
 #include "engine/core/number_text.h"
+#include "platform/bytes.h"
 
 #include <algorithm>
 #include <cstring>

@@ -1,7 +1,7 @@
-#include "engine/core/byte_reader.h"
 #include "engine/script/compiler.h"
 #include "engine/script/exception.h"
 #include "engine/script/instructions.h"
+#include "platform/bytes.h"
 #include "platform/files.h"
 
 #include <limits>

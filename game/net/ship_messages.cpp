@@ -1,6 +1,6 @@
 #include "game/net/ship_messages.h"
 
-#include "engine/core/byte_reader.h"
+#include "platform/bytes.h"
 
 #include <algorithm>
 #include <cmath>
@@ -13,33 +13,7 @@ constexpr std::size_t MostOfName = 480;               // unused bytes behind the
 constexpr std::uint32_t MostWeapons = 64;
 constexpr double FarthestPlace = 1e12; // metres
 
-class Writer {
-public:
-    explicit Writer(DWORD kind) { *this << kind; }
-
-    template <class T>
-    requires std::is_arithmetic_v<T> Writer& operator<<(T value) {
-        const auto* from = reinterpret_cast<const BYTE*>(&value);
-        bytes.insert(bytes.end(), from, from + sizeof value);
-        return *this;
-    }
-    Writer& operator<<(const N5mVector& v) { return *this << v.x << v.y << v.z; }
-    Writer& operator<<(const TVector<double>& v) { return *this << v.x << v.y << v.z; }
-    Writer& operator<<(const N5mQuaternion& q) { return *this << q.x << q.y << q.z << q.w; }
-
-    Writer& Text(const std::string& text, std::size_t size) { // always so many bytes, the last one 0
-        const std::string whole = text.substr(0, size - 1);
-        bytes.insert(bytes.end(), whole.begin(), whole.end());
-        return Skip(size - whole.size());
-    }
-    Writer& Text(const std::string& text) { return Text(text, text.size() + 1); }
-    Writer& Skip(std::size_t count) {
-        bytes.insert(bytes.end(), count, 0);
-        return *this;
-    }
-
-    std::vector<BYTE> bytes;
-};
+ByteWriter BeginMessage(DWORD kind) { return std::move(ByteWriter() << kind); }
 
 class Reader : public ByteReader {
 public:
@@ -100,7 +74,7 @@ public:
 
 std::vector<BYTE> ShipAnnouncement::Write() const {
     constexpr std::int32_t onGround = 0, unused = 0;
-    Writer writer(Kind);
+    ByteWriter writer = BeginMessage(Kind);
     writer << id << system << location << hostility;
     writer.Text(name, NameSize).Text(model, ModelSize);
     writer << onGround << asteroid << std::int32_t(connected) << position << orientation;
@@ -151,7 +125,7 @@ std::optional<ShipAnnouncement> ShipAnnouncement::Read(std::span<const BYTE> mes
 
 // ---- Departure
 
-std::vector<BYTE> ShipDeparture::Write() const { return (Writer(Kind) << id).Text(location).bytes; }
+std::vector<BYTE> ShipDeparture::Write() const { return (BeginMessage(Kind) << id).Text(location).bytes; }
 
 std::optional<ShipDeparture> ShipDeparture::Read(std::span<const BYTE> message) {
     Reader reader(message, Kind);
@@ -163,7 +137,7 @@ std::optional<ShipDeparture> ShipDeparture::Read(std::span<const BYTE> message) 
 
 // ---- Time
 
-std::vector<BYTE> WorldTime::Write() const { return (Writer(Kind) << seconds).bytes; }
+std::vector<BYTE> WorldTime::Write() const { return (BeginMessage(Kind) << seconds).bytes; }
 
 std::optional<WorldTime> WorldTime::Read(std::span<const BYTE> message) {
     constexpr double latest = 1e9; // thirty years
@@ -176,7 +150,7 @@ std::optional<WorldTime> WorldTime::Read(std::span<const BYTE> message) {
 // ---- Asteroids
 
 std::vector<BYTE> LostAsteroids::Write() const {
-    Writer writer(Kind);
+    ByteWriter writer = BeginMessage(Kind);
     writer << static_cast<std::uint32_t>(asteroids.size());
     for (const Asteroid& lost : asteroids)
         writer << std::int32_t(lost.special) << lost.cell[0] << lost.cell[1] << lost.cell[2] << lost.index;
@@ -204,7 +178,7 @@ std::optional<LostAsteroids> LostAsteroids::Read(std::span<const BYTE> message) 
 static BYTE PackPart(float part) { return static_cast<BYTE>(std::clamp(part, 0.f, 1.f) * 255); }
 
 std::vector<BYTE> ShipState::Write() const {
-    Writer writer(Kind);
+    ByteWriter writer = BeginMessage(Kind);
     writer.Skip(4) << position << orientation << orbitalThrust << planetaryThrust << shieldGlow << engineGlow
                    << PackPart(gear);
     writer.Skip(3) << velocity;
@@ -236,7 +210,7 @@ std::optional<ShipState> ShipState::Read(std::span<const BYTE> message) {
 // ---- Damage
 
 std::vector<BYTE> ShipDamage::Write() const {
-    Writer writer(Kind);
+    ByteWriter writer = BeginMessage(Kind);
     for (const float node : nodes)
         writer << node;
     return writer.bytes;
@@ -253,7 +227,7 @@ std::optional<ShipDamage> ShipDamage::Read(std::span<const BYTE> message) {
 
 // ---- Ends
 
-std::vector<BYTE> ShipEnd::Write() const { return Writer(Kind).Text(destroyer).Skip(MostOfName).bytes; }
+std::vector<BYTE> ShipEnd::Write() const { return BeginMessage(Kind).Text(destroyer).Skip(MostOfName).bytes; }
 
 std::optional<ShipEnd> ShipEnd::Read(std::span<const BYTE> message) {
     Reader reader(message, Kind);
@@ -262,7 +236,7 @@ std::optional<ShipEnd> ShipEnd::Read(std::span<const BYTE> message) {
     return reader.Finish(std::move(end));
 }
 
-std::vector<BYTE> ShipKill::Write() const { return Writer(Kind).bytes; }
+std::vector<BYTE> ShipKill::Write() const { return BeginMessage(Kind).bytes; }
 
 std::optional<ShipKill> ShipKill::Read(std::span<const BYTE> message) {
     return Reader(message, Kind).Finish(ShipKill());
@@ -271,7 +245,7 @@ std::optional<ShipKill> ShipKill::Read(std::span<const BYTE> message) {
 // ---- Shots and hits
 
 std::vector<BYTE> ShipShot::Write() const {
-    return ((Writer(Kind) << weapon << point << part).Text(target) << number).bytes;
+    return ((BeginMessage(Kind) << weapon << point << part).Text(target) << number).bytes;
 }
 
 std::optional<ShipShot> ShipShot::Read(std::span<const BYTE> message) {
@@ -285,7 +259,7 @@ std::optional<ShipShot> ShipShot::Read(std::span<const BYTE> message) {
     return reader.Finish(std::move(shot));
 }
 
-std::vector<BYTE> ShipRocketEnd::Write() const { return (Writer(Kind) << weapon << shot).bytes; }
+std::vector<BYTE> ShipRocketEnd::Write() const { return (BeginMessage(Kind) << weapon << shot).bytes; }
 
 std::optional<ShipRocketEnd> ShipRocketEnd::Read(std::span<const BYTE> message) {
     Reader reader(message, Kind);
@@ -296,7 +270,7 @@ std::optional<ShipRocketEnd> ShipRocketEnd::Read(std::span<const BYTE> message) 
 }
 
 std::vector<BYTE> ShipHit::Write() const {
-    return (Writer(Kind) << point << damage << energyShare).Text(attacker).bytes;
+    return (BeginMessage(Kind) << point << damage << energyShare).Text(attacker).bytes;
 }
 
 std::optional<ShipHit> ShipHit::Read(std::span<const BYTE> message) {

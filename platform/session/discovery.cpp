@@ -1,5 +1,7 @@
 #include "platform/session/discovery.h"
 
+#include "platform/bytes.h"
+
 #include <algorithm>
 
 namespace {
@@ -7,73 +9,41 @@ namespace {
 // The first two bytes tell these datagrams from those of connections.
 enum Kind : DWORD { Question = 0x0151FFFF, Answer = 0x0141FFFF, Hello = 0x0148FFFF, Welcome = 0x0157FFFF };
 
-class Writer {
-public:
-    explicit Writer(Kind kind) { Number(kind); }
-    void Number(DWORD number) {
-        for (int shift = 0; shift < 32; shift += 8)
-            bytes.push_back(BYTE(number >> shift));
-    }
-    void Id(const GUID& id) {
-        for (DWORD word : id)
-            Number(word);
-    }
-    template <class Bytes>
-    void Block(const Bytes& block) {
-        Number(DWORD(block.size()));
-        bytes.insert(bytes.end(), block.begin(), block.end());
-    }
-    std::vector<BYTE> bytes;
-};
+ByteWriter BeginDatagram(Kind kind) { return std::move(ByteWriter() << DWORD(kind)); }
 
-// Reads zeros behind the end and remembers it.
-class Reader {
+template <class Bytes>
+void AddBlock(ByteWriter& writer, const Bytes& block) {
+    (writer << DWORD(block.size())).Append(block);
+}
+
+class Reader : public ByteReader {
 public:
     Reader(std::span<const BYTE> bytes, Kind kind)
-        : bytes(bytes) {
-        if (Number() != kind)
-            sound = false;
-    }
-    DWORD Number() {
-        const std::span<const BYTE> four = Take(4);
-        return four.empty() ? 0 : DWORD(four[0] | four[1] << 8 | four[2] << 16) | DWORD(four[3]) << 24;
-    }
+        : ByteReader(bytes)
+        , sound(UInt32() == kind) {}
     GUID Id() {
         GUID id;
         for (DWORD& word : id)
-            word = Number();
+            word = UInt32();
         return id;
     }
     template <class Bytes>
     Bytes Block(DWORD limit) {
-        const DWORD size = Number();
-        if (size > limit)
-            sound = false;
+        const DWORD size = UInt32();
+        sound &= size <= limit;
         const std::span<const BYTE> block = Take(sound ? size : 0);
         return Bytes(block.begin(), block.end());
     }
-    bool IsComplete() const { return sound && bytes.empty(); }
+    bool IsComplete() const { return sound && !Overrun() && Left() == 0; }
 
 private:
-    std::span<const BYTE> Take(std::size_t size) {
-        if (size > bytes.size()) {
-            sound = false;
-            return {};
-        }
-        const std::span<const BYTE> taken = bytes.first(size);
-        bytes = bytes.subspan(size);
-        return taken;
-    }
-    std::span<const BYTE> bytes;
-    bool sound = true;
+    bool sound;
 };
 
 } // namespace
 
 std::vector<BYTE> WriteQuestion(const GUID& application) {
-    Writer writer(Question);
-    writer.Id(application);
-    return writer.bytes;
+    return (BeginDatagram(Question) << application).bytes;
 }
 
 std::optional<GUID> ReadQuestion(std::span<const BYTE> datagram) {
@@ -83,11 +53,10 @@ std::optional<GUID> ReadQuestion(std::span<const BYTE> datagram) {
 }
 
 std::vector<BYTE> WriteAnswer(const DPN_APPLICATION_DESC& application) {
-    Writer writer(Answer);
-    writer.Id(application.guidInstance);
-    writer.Id(application.guidApplication);
-    writer.Block(application.sessionName);
-    writer.Block(application.applicationData);
+    ByteWriter writer = BeginDatagram(Answer);
+    writer << application.guidInstance << application.guidApplication;
+    AddBlock(writer, application.sessionName);
+    AddBlock(writer, application.applicationData);
     return writer.bytes;
 }
 
@@ -103,17 +72,13 @@ std::optional<DPN_APPLICATION_DESC> ReadAnswer(std::span<const BYTE> datagram) {
     return reader.IsComplete() && readable ? std::optional(application) : std::nullopt;
 }
 
-std::vector<BYTE> WriteHello(const GUID& application) {
-    Writer writer(Hello);
-    writer.Id(application);
-    return writer.bytes;
-}
+std::vector<BYTE> WriteHello(const GUID& application) { return (BeginDatagram(Hello) << application).bytes; }
 
 bool IsHello(std::span<const BYTE> message, const GUID& application) {
     Reader reader(message, Hello);
     return reader.Id() == application && reader.IsComplete();
 }
 
-std::vector<BYTE> WriteWelcome() { return Writer(Welcome).bytes; }
+std::vector<BYTE> WriteWelcome() { return BeginDatagram(Welcome).bytes; }
 
 bool IsWelcome(std::span<const BYTE> message) { return Reader(message, Welcome).IsComplete(); }

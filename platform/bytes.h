@@ -4,7 +4,10 @@
 #include <cstdint>
 #include <cstring>
 #include <span>
+#include <string>
 #include <string_view>
+#include <type_traits>
+#include <vector>
 
 // Walks through the bytes of a file that nobody has checked yet. Reading past the end gives zeros and is
 // remembered, so a reader can take a whole record first and ask once whether all of it was there.
@@ -66,4 +69,32 @@ private:
     std::span<const std::uint8_t> bytes;
     std::size_t position = 0;
     bool overrun = false;
+};
+
+// Writes messages and files: numbers with their low byte first, records of them without gaps.
+class ByteWriter {
+public:
+    template <class T>
+    requires(std::is_trivially_copyable_v<T> && !std::is_pointer_v<T>) ByteWriter& operator<<(T value) {
+        const auto* const from = reinterpret_cast<const std::uint8_t*>(&value);
+        bytes.insert(bytes.end(), from, from + sizeof value);
+        return *this;
+    }
+
+    template <class Bytes>
+    ByteWriter& Append(const Bytes& added) {
+        bytes.insert(bytes.end(), added.begin(), added.end());
+        return *this;
+    }
+    ByteWriter& Text(const std::string& text, std::size_t size) { // always so many bytes, the last one 0
+        const std::string_view whole = std::string_view(text).substr(0, size - 1);
+        return Append(whole).Skip(size - whole.size());
+    }
+    ByteWriter& Text(const std::string& text) { return Text(text, text.size() + 1); }
+    ByteWriter& Skip(std::size_t count) { // zeros
+        bytes.insert(bytes.end(), count, 0);
+        return *this;
+    }
+
+    std::vector<std::uint8_t> bytes;
 };
