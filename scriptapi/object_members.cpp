@@ -195,25 +195,12 @@ void SetArmour(Record& record, const N5cHandle& value) {
 
 N5cHandle GetWeaponFilter(Record& record) {
     const auto* const station = dynamic_cast<const dmStation*>(&record);
-    constexpr const char* names[] = {"", "energetic", "kinetic", "all"};
-    return ScriptText(names[station ? station->WeaponFilter & 3 : 0]);
+    return ScriptText(dmStation::GetFilterText(station ? station->WeaponFilter : 0));
 }
 
 void SetWeaponFilter(Record& record, const N5cHandle& value) {
-    auto* const station = dynamic_cast<dmStation*>(&record);
-    if (!station)
-        return;
-    station->WeaponFilter = 0;
-    const N5String text = value.GetString();
-    std::string_view rest = text.View();
-    while (!rest.empty()) {
-        const N5String word(rest.substr(0, rest.find(' ')));
-        rest.remove_prefix(std::min<std::size_t>(rest.size(), word.Length() + 1));
-        station->WeaponFilter |= word.CompareCString("all") == 0 ? dmStation::Energetic | dmStation::Kinetic
-                                 : word.CompareCString("kinetic") == 0   ? dmStation::Kinetic
-                                 : word.CompareCString("energetic") == 0 ? dmStation::Energetic
-                                                                         : 0;
-    }
+    if (auto* const station = dynamic_cast<dmStation*>(&record))
+        station->WeaponFilter = dmStation::ParseFilter(value.GetString());
 }
 
 // An object, a table of objects, or "none". True while there is somebody to shoot at.

@@ -36,25 +36,13 @@ void StateReader::OffAtZero(const char* key, bool& member) {
     member = !number || number->number != 0;
 }
 
-// Words: "energetic", "kinetic" or "all".
 void StateReader::WeaponFilter(const char* key, int& filter) {
-    N5String text;
-    if (!ReadOptional(table, key, text))
-        return;
-    filter = 0;
-    for (std::string_view rest = text; !rest.empty();) {
-        const std::size_t length = std::min(rest.find(' '), rest.size());
-        const N5String word = rest.substr(0, length);
-        const bool all = word.CompareCString("all") == 0;
-        filter |= all || word.CompareCString("kinetic") == 0 ? dmStationState::Kinetic : 0;
-        filter |= all || word.CompareCString("energetic") == 0 ? dmStationState::Energetic : 0;
-        rest.remove_prefix(std::min(length + 1, rest.size()));
-    }
+    if (N5String text; ReadOptional(table, key, text))
+        filter = dmStationState::ParseFilter(text);
 }
 
 void StateWriter::WeaponFilter(const char* key, int filter) {
-    const bool kinetic = filter & dmStationState::Kinetic, energetic = filter & dmStationState::Energetic;
-    (*this)(key, N5String(kinetic && energetic ? "all" : kinetic ? "kinetic" : energetic ? "energetic" : ""));
+    (*this)(key, N5String(dmStationState::GetFilterText(filter)));
 }
 
 // One more digit, and the angle would drift from one saved game to the next.

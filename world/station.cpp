@@ -2,6 +2,8 @@
 
 #include "world/station_info.h"
 
+#include <algorithm>
+
 dmInteriorRoom::dmInteriorRoom(dmRoom& typeRoom)
     : typeRoom(&typeRoom) {
     ShowInMenu = typeRoom.ShowRoomInMenu;
@@ -13,6 +15,24 @@ void dmInterior::ApplyTypeRecord() {
     if (type && rooms.IsEmpty())
         for (dmRoom& room : type->rooms)
             rooms.Add(std::make_unique<dmInteriorRoom>(room));
+}
+
+int dmStationState::ParseFilter(std::string_view text) {
+    int filter = 0;
+    while (!text.empty()) {
+        const std::size_t length = std::min(text.find(' '), text.size());
+        const N5String word = text.substr(0, length);
+        const bool all = word.CompareCString("all") == 0;
+        filter |= all || word.CompareCString("kinetic") == 0 ? Kinetic : 0;
+        filter |= all || word.CompareCString("energetic") == 0 ? Energetic : 0;
+        text.remove_prefix(std::min(length + 1, text.size()));
+    }
+    return filter;
+}
+
+const char* dmStationState::GetFilterText(int filter) {
+    constexpr const char* texts[] = {"", "energetic", "kinetic", "all"};
+    return texts[filter & (Energetic | Kinetic)];
 }
 
 void dmStation::ApplyTypeRecord() {

@@ -6,6 +6,10 @@
 struct dmStationState {
     enum Filter { Energetic = 1, Kinetic = 2 };
 
+    // As scripts say it: "energetic", "kinetic", "all", or several of them. Other words are ignored.
+    static int ParseFilter(std::string_view text);
+    static const char* GetFilterText(int filter);
+
     int DefenceShield = 1;
     float Hull = 0; // damage
     TArray<DamageNode> DamageNodes;
