@@ -236,7 +236,10 @@ private:
         for (const bool isOwn : {false, true})
             for (const auto& triangle : fine.triangles) {
                 const Part own = PartOf(triangle);
-                const N5mVector& at = fine.vertices[triangle[0]].position;
+                const N5mVector &at = fine.vertices[triangle[0]].position,
+                                &normal = fine.vertices[triangle[0]].normal;
+                if (at.z > 1.43f && normal.x * at.x + normal.y * (at.y + 0.018f) < 0)
+                    continue; // the opening for the neck looks as what is round it
                 if (triangle[0] >= firstOfHems)
                     continue; // they look as what is below them
                 if (isOwn) {

@@ -170,12 +170,10 @@ void Tailor::PaintTop(Spot& spot) const {
         if (outfit.collar == Outfit::Turned && !outfit.bow) {
             const Cloth shirt = spot.cloth;
             PaintSkin(spot);
-            spot.CutOut((std::abs(x) - 0.5f * (z - 1.405f)) * 0.9f, shirt);
+            spot.CutOut((std::abs(x) - 0.9f * (z - 1.426f)) * 0.75f, shirt);
         }
     }
     PaintShoulders(spot);
-    if (z > 1.45f && std::hypot(x, y + 0.016f) < 0.06f) // inside the collar
-        PaintSkin(spot);
     if (outfit.cut == Outfit::Overall)
         PaintBib(spot);
     if (outfit.apron)
@@ -415,8 +413,8 @@ void Tailor::PaintApron(Spot& spot) const {
 // ---- Arms
 
 void Tailor::PaintSkin(Spot& spot) const {
-    const float light = 1 + 0.04f * Roughness({spot.round * 14, spot.along * 9, 3}, 2);
-    spot.cloth = {skin * light, 0};
+    const float shadow = 0.22f * Ramp(1.42f, 1.44f, spot.at.z); // of his chin
+    spot.cloth = {skin * (1 - shadow), 0};
     spot.cloth.colour.a = 0.12f;
 }
 

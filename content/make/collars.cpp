@@ -146,10 +146,10 @@ MeshShape MakeCollar(const Figure& figure, const Outfit& outfit) {
         add(Upright);
         break;
     case Outfit::Round:
-        add(Roll(0.0635f, 1.463f, 0.006f, 0.0125f));
+        add(Roll(0.0635f, 1.459f, 0.0065f, 0.0135f));
         break;
     case Outfit::Rolled:
-        add(Roll(0.0665f, 1.474f, 0.0095f, 0.019f));
+        add(Roll(0.0665f, 1.471f, 0.0095f, 0.02f));
         break;
     }
     if (outfit.cut == Outfit::Blazer)

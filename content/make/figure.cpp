@@ -80,15 +80,17 @@ float Figure::MeasureTrunk(const N5mVector& at, float wider) const {
          {1.2f, 0.152f * chest, 0.106f * w + 0.5f * belly + 0.4f * bust, 0.094f * w},
          {1.285f, 0.163f * chest, 0.11f * w + 0.1f * belly + bust, 0.106f * w},
          {1.37f, 0.15f * chest, 0.094f * w + 0.2f * bust, 0.104f * w},
-         {1.425f, 0.105f * chest, 0.068f * w, 0.088f * w},
-         {1.46f, 0.06f, 0.04f, 0.068f},
-         {1.495f, 0.04f, 0.02f, 0.05f}}};
+         {1.425f, 0.105f * chest, 0.062f * w, 0.088f * w},
+         {1.46f, 0.06f, 0.033f, 0.068f},
+         {1.495f, 0.04f, 0.015f, 0.05f}}};
     const float hollow = -0.012f * Ramp(1.38f, 1.48f, at.z); // necks begin further back
     const float side = FromOutline(at.x, at.y - hollow, GirthAt(rows, at.z)),
                 yoke = FromLimb(at, {0, -0.018f, 1.44f}, {0.15f * s.shoulders, -0.008f, 1.378f}, 0.042f,
                                 0.042f) -
                        wider;
-    return std::max({Blend(side, yoke, 0.03f), at.z - 1.495f, 0.79f - at.z});
+    const float away = std::hypot(at.x, at.y + 0.018f),
+                opening = (at.z - 1.434f - 2 * std::max(away - 0.049f, 0.0f)) * 0.45f; // for the neck
+    return std::max({Blend(side, yoke, 0.03f), opening, 0.79f - at.z});
 }
 
 float Figure::MeasureArm(const N5mVector& at) const {

@@ -53,12 +53,12 @@ const Stance WithFreeHands[] = {
       {ThighR, {20, 0, 0}},
       {ShinR, {-14, 0, 0}}}},
     {"_loose",
-     {{ArmL, {4, 0, -3}}, {ForearmL, {16, 0, -4}}, {ArmR, {4, 0, 3}}, {ForearmR, {16, 0, 4}}},
+     {{ArmL, {4, -6, -3}}, {ForearmL, {16, 0, -4}}, {ArmR, {4, 6, 3}}, {ForearmR, {16, 0, 4}}},
      WeightOnTheLeft}};
 
 // In the right hand, while the left arm hangs.
 const Turns Holding = {
-    {ArmL, {4, 0, -3}}, {ForearmL, {16, 0, -4}}, {ArmR, {-8, 0, 6}}, {ForearmR, {98, 0, 22}}};
+    {ArmL, {4, -6, -3}}, {ForearmL, {16, 0, -4}}, {ArmR, {-8, 0, 6}}, {ForearmR, {98, 0, 22}}};
 const Stance WithGlass[] = {
     {"", Holding, WeightOnTheRight},
     {"_left", Holding, WeightOnTheLeft},

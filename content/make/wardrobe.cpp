@@ -12,7 +12,7 @@ constexpr Colour Brass{0.78f, 0.62f, 0.3f}, Linen{0.8f, 0.76f, 0.66f}, White{0.8
 const Outfit Outfits[] = {
     // The harbour is hers: a jacket that has pockets for everything.
     {.name = "Mara",
-     .stature = {.width = 0.9f, .shoulders = 0.96f, .waist = 0.94f, .hips = 1.06f, .bust = 0.9f},
+     .stature = {.width = 0.9f, .shoulders = 0.92f, .waist = 0.88f, .hips = 1.08f, .bust = 1.1f},
      .cut = Outfit::Blazer,
      .cloth = Outfit::Twill,
      .top = {0.13f, 0.36f, 0.41f},
@@ -64,7 +64,7 @@ const Outfit Outfits[] = {
      .bow = true},
     // Captain of the Resolute.
     {.name = "Vera",
-     .stature = {.width = 0.94f, .shoulders = 1.02f, .waist = 0.95f, .hips = 1.04f, .bust = 0.7f},
+     .stature = {.width = 0.93f, .shoulders = 0.96f, .waist = 0.89f, .hips = 1.07f, .bust = 1},
      .cut = Outfit::Uniform,
      .cloth = Outfit::Plain,
      .top = {0.12f, 0.17f, 0.34f},
@@ -79,7 +79,8 @@ const Outfit Outfits[] = {
      .tall = true},
     // Captain of those whom nobody has paid for three years.
     {.name = "Hanne",
-     .stature = {.width = 1.04f, .hips = 1.04f, .bust = 0.7f},
+     .stature =
+         {.width = 1.02f, .shoulders = 0.95f, .waist = 0.95f, .hips = 1.08f, .belly = 0.2f, .bust = 1.1f},
      .cut = Outfit::Uniform,
      .cloth = Outfit::Twill,
      .top = {0.4f, 0.23f, 0.16f},
@@ -93,7 +94,7 @@ const Outfit Outfits[] = {
      .wear = 1,
      .tall = true},
     {.name = "Bea",
-     .stature = {.width = 0.88f, .waist = 0.95f, .hips = 1.05f, .bust = 0.9f},
+     .stature = {.width = 0.87f, .shoulders = 0.93f, .waist = 0.9f, .hips = 1.07f, .bust = 1.05f},
      .cut = Outfit::Jumper,
      .cloth = Outfit::Striped,
      .top = {0.62f, 0.2f, 0.3f},
@@ -121,7 +122,7 @@ const Outfit Outfits[] = {
      .tall = true},
     // Flies couriers.
     {.name = "Ida",
-     .stature = {.width = 0.96f, .waist = 0.95f, .hips = 1.03f, .bust = 0.7f},
+     .stature = {.width = 0.93f, .shoulders = 0.95f, .waist = 0.89f, .hips = 1.06f, .bust = 1},
      .cut = Outfit::Jacket,
      .cloth = Outfit::Leather,
      .top = {0.68f, 0.48f, 0.14f},
@@ -160,7 +161,8 @@ const Outfit Outfits[] = {
      .wear = 0.3f,
      .badges = true},
     {.name = "Una",
-     .stature = {.belly = 0.25f, .bust = 0.9f},
+     .stature =
+         {.width = 0.98f, .shoulders = 0.93f, .waist = 0.96f, .hips = 1.1f, .belly = 0.3f, .bust = 1.2f},
      .cut = Outfit::Cardigan,
      .cloth = Outfit::Knitted,
      .top = {0.44f, 0.3f, 0.5f},
@@ -173,7 +175,7 @@ const Outfit Outfits[] = {
      .wear = 0.2f},
     // Behind the counter of the quietest bar.
     {.name = "Nell",
-     .stature = {.width = 1.06f, .waist = 0.96f, .hips = 1.04f, .bust = 1},
+     .stature = {.width = 1.03f, .shoulders = 0.93f, .waist = 0.92f, .hips = 1.09f, .bust = 1.3f},
      .cut = Outfit::Shirt,
      .cloth = Outfit::Plain,
      .top = {0.2f, 0.21f, 0.24f},
