@@ -17,6 +17,16 @@ struct Lock {
     float width;
     float roundness = 0.45f; // 0 for a flat one
     float fullness = 2.2f;   // how long it stays wide
+    bool isOneSided = false; // nobody sees what is below it
+    Hold hold{{Head}};
+};
+
+struct Growth {
+    float length, lift, width; // metres; the lift is over the skin
+    int steps;
+    bool lies = true; // on the head, as far as that goes down
+    float fullness = 2.2f;
+    bool isOneSided = false;
     Hold hold{{Head}};
 };
 
@@ -61,9 +71,9 @@ private:
 
     using Comb = std::function<N5mVector(const N5mVector& at, float part)>;
     // Along the head as long as it lies on it; it hangs where it is let go.
-    void Grow(const N5mVector& root, const Comb& comb, float length, float lift, float width, int steps,
-              bool lies = true, const Hold& hold = {{Head}}, float fullness = 2.2f) {
-        Lock lock{{}, {}, width, lies ? 0.2f : 0.3f, fullness, hold};
+    void Grow(const N5mVector& root, const Comb& comb, const Growth& growth) {
+        const auto& [length, lift, width, steps, lies, fullness, isOneSided, hold] = growth;
+        Lock lock{{}, {}, width, lies ? 0.2f : 0.3f, fullness, isOneSided, hold};
         N5mVector at = root, way = comb(root, 0);
         const float step = length / static_cast<float>(steps);
         for (int i = 0; i <= steps; ++i) {
@@ -122,7 +132,7 @@ private:
             triangles.push_back({at(a), at(c), at(d)});
         };
         for (std::size_t i = 0; i + 1 < count; ++i)
-            for (std::size_t side = 0; side < 4; ++side) {
+            for (std::size_t side = 0; side < (lock.isOneSided ? 2u : 4u); ++side) {
                 const std::size_t next = (side + 1) % 4;
                 add(shape.triangles, 4 * i + side, 4 * (i + 1) + side, 4 * (i + 1) + next, 4 * i + next);
             }
@@ -130,7 +140,8 @@ private:
         const std::size_t last = 4 * (count - 1), half = count > 4 ? 4 * (count / 2) : last;
         for (std::size_t from = 4, to = half; from < last; from = to, to = last) {
             add(part.coarse, from, to, to + 2, from + 2);
-            add(part.coarse, from + 2, to + 2, to, from);
+            if (!lock.isOneSided)
+                add(part.coarse, from + 2, to + 2, to, from);
         }
     }
 
@@ -157,8 +168,12 @@ private:
                     const float ahead = place.y > 0.02f ? 0.55f * (0.3f + style.fringe) : -0.5f;
                     return N5mVector{side * 0.8f, ahead, -0.15f - 0.8f * part * style.fringe};
                 };
-                Grow(at, comb, style.length * Random(0.75f, 1.25f), 0.0035f * Random(0.6f, 1.6f),
-                     0.014f * Random(0.8f, 1.2f), 4);
+                Grow(at, comb,
+                     {.length = style.length * Random(0.75f, 1.25f),
+                      .lift = 0.0035f * Random(0.6f, 1.6f),
+                      .width = 0.014f * Random(0.8f, 1.2f),
+                      .steps = 4,
+                      .isOneSided = true});
             }
     }
 
@@ -180,8 +195,12 @@ private:
                                     N5mVector{0.5f * out.x, 0.5f * out.y, -1}
                               : right * std::cos(angle) + over * std::sin(angle) + out * 0.25f;
             };
-            Grow(at, comb, style.length * Random(0.8f, 1.2f), 0.005f, isLong ? 0.016f : 0.011f,
-                 isLong ? 6 : 5);
+            Grow(at, comb,
+                 {.length = style.length * Random(0.8f, 1.2f),
+                  .lift = 0.005f,
+                  .width = isLong ? 0.016f : 0.011f,
+                  .steps = isLong ? 6 : 5,
+                  .isOneSided = true});
         }
     }
 
@@ -210,10 +229,12 @@ private:
                 };
                 const float end =
                     isFringe && style.fringe > 0.5f ? at.z - 1.668f + 0.012f : at.z - (1.66f - style.length);
-                Grow(at, comb, std::max(end, 0.03f) * 1.15f * Random(0.9f, 1.08f),
-                     (isBob ? 0.006f : 0.003f) + 0.0025f * static_cast<float>(layer),
-                     0.021f * Random(0.8f, 1.2f), isBob ? 7 : 9, true, {{Head}},
-                     isBob && !isFringe ? 6 : 2.2f);
+                Grow(at, comb,
+                     {.length = std::max(end, 0.03f) * 1.15f * Random(0.9f, 1.08f),
+                      .lift = (isBob ? 0.006f : 0.003f) + 0.0025f * static_cast<float>(layer),
+                      .width = 0.021f * Random(0.8f, 1.2f),
+                      .steps = isBob ? 7 : 9,
+                      .fullness = isBob && !isFringe ? 6 : 2.2f});
             }
     }
 
@@ -233,8 +254,13 @@ private:
                     return place.y > 0 ? N5mVector{2 * place.x, -0.8f, place.z < 1.72f ? 0.5f : 0.0f}
                                        : knot - place;
                 };
-                Grow(at, comb, (knot - at).Length() * 1.22f, Random(0.0018f, 0.0045f), 0.026f, 8, true,
-                     {{Head}}, 8);
+                Grow(at, comb,
+                     {.length = (knot - at).Length() * 1.22f,
+                      .lift = Random(0.0018f, 0.0045f),
+                      .width = 0.026f,
+                      .steps = 8,
+                      .fullness = 8,
+                      .isOneSided = true});
             }
         if (isBun)
             AddKnot(knot + N5mVector{0, -0.02f, 0.006f});
@@ -260,7 +286,12 @@ private:
                     return N5mVector{0.25f * std::cos(turn) * (1 - part),
                                      -0.9f * std::max(0.5f - 2 * part, 0.0f) + 0.1f * std::sin(turn), -1};
                 };
-                Grow(start, comb, style.length * Random(0.85f, 1.1f), 0.004f, 0.02f, 8, false);
+                Grow(start, comb,
+                     {.length = style.length * Random(0.85f, 1.1f),
+                      .lift = 0.004f,
+                      .width = 0.02f,
+                      .steps = 8,
+                      .lies = false});
             }
         }
     }
@@ -313,8 +344,15 @@ private:
                 const Comb comb = [=](const N5mVector& p, float) {
                     return N5mVector{p.x * 2, 0.3f * ahead, -1};
                 };
-                Grow(at, comb, (style.beard * (0.4f + 0.6f * ahead) + 0.011f) * Random(0.8f, 1.2f), 0.0025f,
-                     0.0085f, 3, false, HoldSkin(at, false));
+                Grow(at, comb,
+                     {.length = (style.beard * (0.35f + 0.65f * ahead) + 0.005f + 0.006f * ahead) *
+                                Random(0.8f, 1.2f),
+                      .lift = 0.0025f,
+                      .width = 0.0085f,
+                      .steps = 3,
+                      .lies = false,
+                      .isOneSided = true,
+                      .hold = HoldSkin(at, false)});
             }
     }
 
@@ -329,8 +367,14 @@ private:
                 const Comb comb = [=](const N5mVector&, float) {
                     return N5mVector{side * std::lerp(0.35f, 0.75f, part), 0.12f, -0.65f};
                 };
-                Grow(at, comb, style.moustache * Random(0.85f, 1.15f), 0.0028f, 0.0085f, 3, false,
-                     HoldSkin(at, true));
+                Grow(at, comb,
+                     {.length = style.moustache * Random(0.85f, 1.15f),
+                      .lift = 0.0028f,
+                      .width = 0.0085f,
+                      .steps = 3,
+                      .lies = false,
+                      .isOneSided = true,
+                      .hold = HoldSkin(at, true)});
             }
     }
 

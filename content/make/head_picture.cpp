@@ -172,12 +172,12 @@ private:
 
     // How much of a beard grows here.
     void AddStubble(const N5mVector& at, Colour& colour) const {
-        const float grown = head.face.hair.beard > 0 ? 1.6f : f.stubble;
-        if (grown <= 0)
+        const float on = head.BeardAt(at) * (head.face.hair.beard > 0 ? 1.6f : f.stubble);
+        if (on <= 0)
             return;
-        const float on = head.BeardAt(at), dots = 0.55f + 0.45f * Noise(at * 700) + 0.2f * Noise(at * 90);
+        const float dots = 0.55f + 0.45f * Noise(at * 700) + 0.2f * Noise(at * 90);
         colour = Mix(colour, Gray(0.3f * Noise(at * 300)) * (head.face.hair.beard > 0 ? 0.85f : 0.75f),
-                     std::clamp(on * grown * dots, 0.0f, 0.95f));
+                     std::clamp(on * dots, 0.0f, 0.95f));
     }
 
     void AddBrows(const N5mVector& at, Colour& colour) const {
@@ -202,9 +202,11 @@ private:
 
     // Its edge is made of single strands.
     void AddHair(const N5mVector& at, float open, Colour& colour) const {
+        const float above = head.AboveHairline(at);
+        if (above < -0.01f)
+            return;
         const float side = std::atan2(at.x, at.y),
-                    strands = Noise({side * 75, at.z * 30, 3}) + 0.6f * Noise({side * 160, at.z * 45, 9}),
-                    above = head.AboveHairline(at);
+                    strands = Noise({side * 75, at.z * 30, 3}) + 0.6f * Noise({side * 160, at.z * 45, 9});
         float on = Step(-0.001f, 0.0035f, above + 0.0028f * strands);
         if (on <= 0)
             return;
