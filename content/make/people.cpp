@@ -1,5 +1,3 @@
-#include <cstdio> //TMP
-#include <cstdlib> //TMP
 #include "content/make/people.h"
 #include "content/make/bodies.h"
 #include "content/make/detail_levels.h"
@@ -51,7 +49,6 @@ void WriteMesh(ModelWriter& file, const char* name, const std::string& texture, 
         {"FLOAT3", "TANGENT", 12},    {"FLOAT3", "BINORMAL", 12}, {"FLOAT3", "BLENDWEIGHT", 12},
         {"UBYTE4", "BLENDINDICES", 4}};
     const std::string material = "SKINDF_S" + std::to_string(CountBones(mesh));
-    if (getenv("TELL")) { std::string t = texture + " " + name + ": " + std::to_string(mesh.vertices.size()) + " vertices, triangles"; for (auto& l : mesh.levels) t += " " + std::to_string(l.size()); std::puts(t.c_str()); } //TMP
     file.Open(ChunkOf(mesh), name, N5mVector{0, 0, 0.9f}, 1.0f, material.c_str(), flags, plain, plain);
     file.Add(1, texture, static_cast<int>(std::size(elements)));
     std::int16_t offset = 0;
