@@ -119,6 +119,7 @@ TEST_F(Fights, APassFollowsTheOther) {
     Ship& target = field->Add("Ship Mule", "Mule", Friend, field->At(0, 0, 3000));
     Ship& pilot = field->Add("Ship Scorpion", "Pilot", Enemy, field->At(0, 0, 0),
                              "'DiscreteAttack', {'Target' => 'Mule'}", 1);
+    target.GetShipRecord()->GodsMode = 1; // else it wouldn't last
     int passes = 0;
     bool isNear = false;
     double nearest = 10000;
@@ -355,4 +356,43 @@ TEST_F(Fights, WhoeverFliesLowIsShotDown) {
     });
     EXPECT_TRUE(low.IsExploded());
     EXPECT_GT(lowest, 40);
+}
+
+// Without his autopilot or his engine he is no danger any more, only a target.
+TEST_F(Fights, HardlyAnybodyHangsStillBeforeHeIsShotDown) {
+    struct Fighter {
+        Ship& ship;
+        double hangs = 0; // seconds
+    };
+    field->game.clock.fixedStep = 0.05f;
+    int lost = 0, hung = 0;
+    for (std::uint32_t seed = 1; seed <= 5; ++seed) {
+        SeedRandom(seed);
+        std::vector<Fighter> fighters;
+        for (int i = 0; i < 8; ++i) {
+            const bool isEnemy = i % 2;
+            const char* const type = i == 7 ? "Ship Goshawk" : isEnemy ? "Ship Scorpion" : "Ship Kestrel";
+            fighters.push_back({field->Add(type, std::to_string(i).c_str(), isEnemy ? Enemy : Friend,
+                                           field->At(100 * i, 0, isEnemy ? 4000 : 0),
+                                           "'DiscreteAttack', {'MultipleTargets' => 1}", 2)});
+            if (isEnemy)
+                field->Turn(fighters.back().ship);
+        }
+        field->Fight(120, [&] {
+            for (Fighter& fighter : fighters) {
+                const bool flies = fighter.ship.IsSystemWorking(AutopilotSystem) &&
+                                   fighter.ship.IsSystemWorking(PlanetaryEngines);
+                const double before = fighter.hangs;
+                fighter.hangs = flies || fighter.ship.IsExploded() ? 0 : before + 0.05;
+                hung += before <= 5 && fighter.hangs > 5;
+            }
+            return false;
+        });
+        for (Fighter& fighter : fighters) {
+            lost += fighter.ship.IsExploded();
+            field->Remove(fighter.ship);
+        }
+    }
+    EXPECT_GT(lost, 15);
+    EXPECT_LT(hung * 10, lost) << hung << " of " << lost;
 }

@@ -34,7 +34,7 @@ TEST(Shop, IsOpenedByItsTerminal) {
                   WaitForRoom(player, "Harbour_Shop");
                   for (ShipWeapon& weapon : game.playerShip->GetShipRecord()->Weapons)
                       weapon.MissilesLeft = weapon.MissilesLeft > 0 ? 6 : 0;
-                  game.playerShip->SetNodeArmourDamage(4, 80); // which leaves the hull whole
+                  game.playerShip->SetNodeArmourDamage(4, 200); // which leaves the hull whole
                   player.Wait(2);
                   EXPECT_FALSE(game.playerShip->IsSystemWorking(PlanetaryEngines));
                   for (int clicks = 0; clicks < 10 && !game.interiorMenu->IsShown(); ++clicks) {

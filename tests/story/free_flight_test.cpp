@@ -207,7 +207,7 @@ TEST(Story, SendsATugForAWreck) {
         player.Wait(5);
         EXPECT_TRUE(reader.IsTrue("scenario.currentWorld == 'Shards' and not tugIsOffered"))
             << "whoever has been mended elsewhere flies by himself";
-        reader.Run("trigger event { 'type' => 'PilotAtRig' }; scenario.playerShip.damages[4].armour = 80;"
+        reader.Run("trigger event { 'type' => 'PilotAtRig' }; scenario.playerShip.damages[4].armour = 200;"
                    "raider('Thief', 0, beside(scenario.playerShip, 0, 900, 0), scenario.playerShip);");
         player.WaitUntil(
             [&] { return reader.IsTrue("isWreck() and scenario.findObject('Thief').ai.count > 0"); });

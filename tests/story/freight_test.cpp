@@ -209,7 +209,7 @@ TEST(Story, SendsNobodyAfterTheNextFreighterBeforeThePlayerIsThere) {
                                  " not scenario.findObject('Escort 1').systems.autopilot.damaged");
         };
         reader.Run("scenario.findObject('Escort 1').godsMode = 0;"
-                   "scenario.findObject('Escort 1').damages[0].armour = 90;");
+                   "scenario.findObject('Escort 1').damages[0].armour = 230;");
         player.Wait(5);
         EXPECT_FALSE(isAtWork());
         reader.Run("scenario.findObject('Escort 1').jump('Shards', vector(20000, 900, 0));");

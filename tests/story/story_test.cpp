@@ -227,7 +227,7 @@ TEST(Story, MendsWhoeverCannotGoOn) {
         reader.Begin("Rig", "Mission 4");
         reader.JumpTo("Shards");
         player.WaitUntil([] { return Pilot::Ship().IsLoaded(); });
-        reader.Run("scenario.playerShip.godsMode = 1; scenario.playerShip.damages[4].armour = 80;");
+        reader.Run("scenario.playerShip.godsMode = 1; scenario.playerShip.damages[4].armour = 200;");
         const auto isLame = [&] {
             return reader.IsTrue("scenario.playerShip.systems.planetaryEngines.damaged");
         };
@@ -250,7 +250,7 @@ TEST(Story, MendsWhoeverCannotGoOn) {
             "scenario.playerShip.damages[2].armour = 60; scenario.playerShip.damages[3].armour = 60;");
         EXPECT_TRUE(isUnarmed());
         player.WaitUntil([&] { return !isUnarmed(); });
-        waitUnderFire("scenario.playerShip.damages[4].armour = 80;");
+        waitUnderFire("scenario.playerShip.damages[4].armour = 200;");
         EXPECT_FALSE(isLame());
     });
 }
