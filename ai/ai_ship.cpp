@@ -5,6 +5,7 @@
 #include "objects/meteor_shower.h"
 #include "objects/physics/body_frame.h"
 #include "objects/scenario.h"
+#include "platform/log.h"
 #include "ships/ship.h"
 #include "weaponry/meteor_weapon.h"
 #include "weaponry/weapons.h"
@@ -46,6 +47,15 @@ int AIShip::AddTask(std::unique_ptr<AIShipTask> task) {
     return index;
 }
 
+int AIShip::AddTask(std::string_view name, AIShipTaskEvents* listener) {
+    std::unique_ptr<AIShipTask> task = CreateAIShipTask(name, 1, listener);
+    const dmShip* const record = ship.GetShipRecord();
+    if (!task)
+        Log("%s: there is no pilots' task called '%s'", record ? record->Name.CharPtr() : "A ship",
+            std::string(name).c_str());
+    return AddTask(std::move(task));
+}
+
 void AIShip::ClearTasks() {
     if (!tasks.empty()) {
         tasks.clear();
@@ -64,7 +74,7 @@ void AIShip::LoadTasks(AIShipTaskEvents* listener) {
     const dmShip* record = ship.GetShipRecord();
     const std::uint32_t count = record ? record->AI.Count() : 0;
     for (std::uint32_t i = 0; i < count; ++i)
-        if (const int index = AddTask(CreateAIShipTask(record->AI[i].Type, 1, listener)); index >= 0)
+        if (const int index = AddTask(record->AI[i].Type, listener); index >= 0)
             GetTask(index)->Load(*record, i);
     isNew = false;
     ship.OnTasksChanged();
@@ -295,5 +305,5 @@ void AIShip::OnHit() {
         return;
     lastHitAnswer = now;
     hitAnswerInterval = timing.DrawRepeatTime();
-    AddTask(CreateAIShipTask("AntiRocket", 1, nullptr));
+    AddTask("AntiRocket");
 }

@@ -28,6 +28,7 @@ public:
     int GetTaskCount() const { return static_cast<int>(tasks.size()); }
     AIShipTask* GetTask(int index) const;          // null for a bad index
     int AddTask(std::unique_ptr<AIShipTask> task); // gives its index, -1 when the ship refuses it
+    int AddTask(std::string_view name, AIShipTaskEvents* listener = nullptr); // the log names one that isn't
     void ClearTasks();
     void
     LoadTasks(AIShipTaskEvents* listener = nullptr); // those of the ship's record, in place of all others

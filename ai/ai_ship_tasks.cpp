@@ -1,7 +1,5 @@
 #include "ai/task_makers.h"
-#include "platform/log.h"
 
-#include <string>
 #include <vector>
 
 namespace {
@@ -50,6 +48,5 @@ std::unique_ptr<AIShipTask> CreateAIShipTask(std::string_view name, std::uint32_
     for (const AIShipTaskKind& kind : Kinds())
         if (name == kind.name)
             return kind.create(priority, listener);
-    Log("There is no pilots' task called '%s'", std::string(name).c_str());
     return nullptr;
 }

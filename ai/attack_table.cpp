@@ -3,6 +3,7 @@
 #include "ai/pilot_levels.h"
 #include "engine/script/table.h"
 #include "engine/script/values.h"
+#include "platform/log.h"
 #include "world/read_values.h"
 
 #include <algorithm>
@@ -54,8 +55,10 @@ BoolVar ReadStimulus(const N5String& name, const N5cHandle& value) {
     BoolVar stimulus;
     stimulus.name = name;
     const std::vector<N5cHandle> items = GetItems(value);
-    if (items.size() < 3)
+    if (items.size() < 3) {
+        NoteMistake(value, "two sides with a sign between them");
         return stimulus;
+    }
     const auto readSide = [&](const N5cHandle& side) -> AttackTable::Quantity {
         if (!side.As<N5cString>()) {
             stimulus.constant = static_cast<float>(side.GetNumber());
@@ -63,7 +66,11 @@ BoolVar ReadStimulus(const N5String& name, const N5cHandle& value) {
         }
         const N5String word = side.GetString();
         const auto* found = std::ranges::find(Quantities, word.View(), &NamedQuantity::name);
-        return found != std::end(Quantities) ? found->quantity : nullptr;
+        if (found == std::end(Quantities)) {
+            NoteMistake(side, "a number or what a pilot sees, such as 'd'");
+            return nullptr;
+        }
+        return found->quantity;
     };
     stimulus.left = readSide(items[0]);
     stimulus.right = readSide(items[2]);
@@ -71,6 +78,8 @@ BoolVar ReadStimulus(const N5String& name, const N5cHandle& value) {
     const auto* found = std::ranges::find(Comparisons, sign.View(), &NamedComparison::name);
     if (found != std::end(Comparisons))
         stimulus.comparison = found->comparison;
+    else
+        NoteMistake(items[1], "a sign such as '<'");
     return stimulus;
 }
 
@@ -94,9 +103,8 @@ AttackTable::ManeurOptions ReadOptions(const N5cHandle& table) {
     ReadOptional(table, "MaximumTime", options.MaximumTime);
     options.MaximumTimeMin = options.MaximumTime;
     ReadOptional(table, "MaximumTimeMin", options.MaximumTimeMin);
-    if (table.HasMember("Simultaneous"))
-        options.Simultaneous =
-            static_cast<int>(std::clamp(table.Member("Simultaneous").GetNumber(), 0.0, 100.0));
+    ReadOptional(table, "Simultaneous", options.Simultaneous);
+    options.Simultaneous = std::clamp(options.Simultaneous, 0, 100);
     return options;
 }
 
@@ -129,21 +137,25 @@ AttackTable::Condition AttackTable::ReadCondition(const N5cHandle& value) const 
         for (const BoolVar& stimulus : stimuli) // the last one of a name counts
             if (stimulus.name == word)
                 condition.stimulus = &stimulus;
+    if (!condition.flag && !condition.stimulus)
+        NoteMistake(value, "one of the table's stimuli");
     return condition;
 }
 
 std::vector<AttackTable::Rule> AttackTable::ReadRules(const N5cHandle& transitions) const {
     std::vector<Rule> read;
-    for (std::uint32_t i = 0; i < transitions.Count(); ++i) {
-        Rule rule{ReadCondition(transitions.KeyAt(i)), {}};
-        for (const N5cHandle& item : GetItems(transitions.ValueAt(i))) {
+    ReadElements(transitions, [&](const N5cHandle& moves, const N5cHandle& condition) {
+        Rule rule{ReadCondition(condition), {}};
+        for (const N5cHandle& item : GetItems(moves)) {
             const N5String name = item.GetString();
             const auto* found = std::ranges::find(ManeurNames, name.View());
             if (found != std::end(ManeurNames))
                 rule.maneurs.push_back(static_cast<ManeurKind>(found - ManeurNames));
+            else
+                NoteMistake(item, "a move");
         }
         read.push_back(std::move(rule));
-    }
+    });
     return read;
 }
 
@@ -157,8 +169,8 @@ AttackTable::Level AttackTable::ReadLevel(const N5cHandle& table, const WeaponSt
     ReadStrategy(FindMember(table, "WeaponStrategy"), level.strategy);
     for (std::size_t i = 0; i < ManeurCount; ++i) {
         const N5cHandle number = N5cHandle::New<N5cNumber>(static_cast<double>(i));
-        if (table.HasMember(ManeurNames[i]))
-            level.maneurs[i] = ReadOptions(table.Member(ManeurNames[i]));
+        if (const N5cHandle options = FindMember(table, ManeurNames[i]))
+            level.maneurs[i] = ReadOptions(options);
         else if (table.HasKey(number))
             level.maneurs[i] = ReadOptions(table.MemberByKey(number));
     }
@@ -167,15 +179,23 @@ AttackTable::Level AttackTable::ReadLevel(const N5cHandle& table, const WeaponSt
 
 AttackTable::AttackTable(const N5cHandle& table) {
     const N5cHandle stimulus = FindMember(table, "Stimulus");
-    for (std::uint32_t i = 0; i < stimulus.Count(); ++i)
-        stimuli.push_back(ReadStimulus(stimulus.KeyAt(i).GetString(), stimulus.ValueAt(i)));
+    ReadElements(stimulus, [&](const N5cHandle& value, const N5cHandle& key) {
+        const N5String name = key.GetString();
+        BeingRead::Note(stimulus, name.CharPtr(), value);
+        const BeingRead reading(value);
+        stimuli.push_back(ReadStimulus(name, value));
+    });
     rules = ReadRules(FindMember(table, "Transitions"));
     WeaponStrategy strategy;
     ReadStrategy(FindMember(table, "WeaponStrategy"), strategy);
     for (std::uint32_t i = 0; i < table.Count(); ++i) {
         const N5String key = table.KeyAt(i).GetString();
-        if (key != "Stimulus" && key != "Transitions" && key != "WeaponStrategy")
-            levels.push_back(ReadLevel(table.ValueAt(i), strategy));
+        if (key == "Stimulus" || key == "Transitions" || key == "WeaponStrategy")
+            continue;
+        const N5cHandle level = table.ValueAt(i);
+        BeingRead::Note(table, key.CharPtr(), level);
+        const BeingRead reading("level", key);
+        levels.push_back(ReadLevel(level, strategy));
     }
 }
 
@@ -235,19 +255,31 @@ const std::vector<ManeurKind>* AttackTable::SelectManeurs(int pilotLevel,
 
 // ---- The files
 
-const AttackTable& GetAttackTable(AttackTable::Target target, std::string_view file) {
-    constexpr const char* globalNames[] = {"AttackTable_Default", "AttackTable_Tower", "AttackTable_Cruiser",
-                                           "AttackTable_Ground"};
-    static std::map<std::string, std::deque<AttackTable>, std::less<>> known;
-    const auto found = known.find(file);
-    if (found != known.end())
-        return found->second[target];
-    std::deque<AttackTable>& tables = known[std::string(file)];
+static constexpr const char* TableNames[] = {"AttackTable_Default", "AttackTable_Tower",
+                                             "AttackTable_Cruiser", "AttackTable_Ground"};
+
+static std::deque<AttackTable> ReadAttackTables(std::string_view file) {
+    std::deque<AttackTable> tables;
     ReadPilotFile(file, [&](const N5cHandle& globals) {
-        for (const char* name : globalNames)
-            tables.emplace_back(FindMember(globals, name));
+        for (const char* name : TableNames) {
+            const N5cHandle table = FindMember(globals, name);
+            const BeingRead reading("table", name);
+            tables.emplace_back(table);
+        }
     });
-    while (tables.size() < std::size(globalNames)) // without a file nobody attacks
+    while (tables.size() < std::size(TableNames)) // without a file nobody attacks
         tables.emplace_back(N5cHandle());
-    return tables[target];
+    return tables;
+}
+
+const AttackTable& GetAttackTable(AttackTable::Target target, std::string_view file) {
+    static std::map<std::string, std::deque<AttackTable>, std::less<>> known;
+    auto found = known.find(file);
+    if (found == known.end())
+        found = known.emplace(file, ReadAttackTables(file)).first;
+    const AttackTable& table = found->second[target];
+    if (!table.GetLevel(0))
+        LogOnce(std::string(PilotFileName(file)) + ": " + TableNames[target] +
+                " is missing: pilots hang still before such targets");
+    return table;
 }

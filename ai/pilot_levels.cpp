@@ -45,8 +45,10 @@ void ManeurTiming::Read(const N5cHandle& table) {
 
 float ManeurTiming::DrawRepeatTime() const { return DrawBetween(repeatTimeMin, repeatTime); }
 
+std::string_view PilotFileName(std::string_view file) { return file.empty() ? "AI\\vantrels.n5c" : file; }
+
 void ReadPilotFile(std::string_view file, const std::function<void(const N5cHandle& globals)>& read) {
-    const std::string path(file.empty() ? "AI\\vantrels.n5c" : file);
+    const std::string path(PilotFileName(file));
     if (!FileExists(path))
         return ReportMissingFile(path);
     N5cVM machine(N5cVM::Visibility::ThisThread);
@@ -56,6 +58,7 @@ void ReadPilotFile(std::string_view file, const std::function<void(const N5cHand
         machine.RunFile(path);
     } catch (const N5cException&) { // the player has seen it
     }
+    const BeingRead reading(path);
     read(machine.GetGlobalTable());
 }
 

@@ -25,8 +25,10 @@ struct PilotLevel {
     float strife = 1; // how hard he throws the ship aside
 };
 
-// Runs a file of pilots in a machine of its own, which goes when its globals have been read. An empty name is
-// that of the usual file.
+// An empty name is that of the usual file of pilots.
+std::string_view PilotFileName(std::string_view file);
+
+// Runs one in a machine of its own, which goes when its globals have been read.
 void ReadPilotFile(std::string_view file, const std::function<void(const N5cHandle& globals)>& read);
 
 // The levels of a file, read once for as long as the program runs. There is at least one.

@@ -68,7 +68,7 @@ private:
         if (!record || !entry.HasMember("Type"))
             return false;
         const N5String type = entry.Member("Type").GetString();
-        const int index = owner->AddTask(CreateAIShipTask(type, 1, this));
+        const int index = owner->AddTask(type, this);
         if (index < 0)
             return false;
         running = owner->GetTask(index);

@@ -3,12 +3,7 @@
 #include "interiors/room_objects.h"
 
 // A camera shows people who stand far away, more than 500 metres from the middle of the room, and a screen
-// shows its picture. Global variables of scripts describe both:
-//
-//     lookout = { 'CameraObjectName' => 'mast', 'CameraName' => 'top' }; // a model of the room, its camera
-//     monitor = { 'ObjectRender' => 'watcher',      // the object of the kind "cameraRender"
-//                 'ReceiverObjectName' => 'desk',   // a model of the room
-//                 'ReceiverName' => 'screen' };     // and its node that shows the picture
+// shows its picture. Global variables of scripts describe both, as docs/missions.md shows.
 //
 // The picture's upper edge is where the node's v is 0. In pictures from files it is where v is 1.
 std::unique_ptr<RoomObject> MakeRoomMonitorCamera(InteriorRoom& room, const N5String& name,

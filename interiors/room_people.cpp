@@ -9,6 +9,8 @@
 #include "game/running_game.h"
 #include "interiors/room.h"
 #include "people/characters.h"
+#include "platform/log.h"
+#include "world/world.h"
 
 #include <algorithm>
 #include <cmath>
@@ -48,6 +50,12 @@ bool IsFarAway(const RoomPeople::Person& person) {
     return person.GetPlace().t.Length() > far;
 }
 
+void NoteIfNowhere(const Persona& persona, const dmWorld& world) {
+    if (!persona.location.IsEmpty() && !world.HasRoom(persona.location))
+        LogOnce(std::string(persona.name) + " is nowhere: there is no room called '" +
+                std::string(persona.location) + "'");
+}
+
 } // namespace
 
 // ---- One of them
@@ -85,8 +93,10 @@ RoomPeople::~RoomPeople() {
 
 void RoomPeople::PlaceAll() {
     const CharactersEnum* const all = room.GetStoryPeople();
-    for (std::size_t i = 0; all && i < all->GetCount(); ++i)
+    for (std::size_t i = 0; all && i < all->GetCount(); ++i) {
         Place(all->At(i));
+        NoteIfNowhere(all->At(i).persona, *room.game.world);
+    }
 }
 
 void RoomPeople::Place(Character& character) {
@@ -95,6 +105,7 @@ void RoomPeople::Place(Character& character) {
         return Remove(character);
     if (Find(character))
         return;
+    character.NoteMissingDialog();
     auto person = std::make_unique<Person>(character);
     const RoomTextures textures;
     person->scene.Open(character.persona.model.CharPtr(), OpenCompressed);

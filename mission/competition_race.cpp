@@ -181,7 +181,7 @@ void CompetitionRace::GiveRacingTask(Competitor& competitor, Ship& ship) const {
     order.Parameters.Member("Speed").Set(0);
     order.Parameters.Member("Looped").Set(1);
     racer.AI.Add(order);
-    const int index = ship.GetAI().AddTask(CreateAIShipTask("Racing", 1, nullptr));
+    const int index = ship.GetAI().AddTask("Racing");
     if (index >= 0)
         ship.GetAI().GetTask(index)->Load(racer, racer.AI.Count() - 1);
 }

@@ -1,7 +1,10 @@
 #include "objects/object_loading.h"
 
+#include "engine/core/file_trouble.h"
+#include "engine/core/ini_cache.h"
 #include "engine/script/vm.h"
 #include "objects/object_loader.h"
+#include "platform/files.h"
 #include "platform/log.h"
 
 RecursiveMutex& GlobalLoadLock() {
@@ -27,6 +30,17 @@ void SuspendObjectThreads(bool suspend) {
 }
 
 N5String GetPathFolder(std::string_view path) { return path.substr(0, path.find_last_of("/\\") + 1); }
+
+N5String ReadModelPath(const N5String& iniFile, const char* section) {
+    N5String model;
+    if (IniGetN5String(model, iniFile, section, "Model") && !model.IsEmpty())
+        return GetPathFolder(iniFile) + model;
+    if (FileExists(iniFile))
+        IniNoteMistake(iniFile, section, "Model", "should name a model");
+    else if (!iniFile.IsEmpty())
+        NoteMissingFile(iniFile);
+    return {};
+}
 
 namespace {
 

@@ -23,3 +23,7 @@ void SuspendObjectThreads(bool suspend);
 
 // The path up to its last separator, or nothing.
 N5String GetPathFolder(std::string_view path);
+
+// Of the model that an ini file names as "Model", and that lies beside it. Empty without one, which the log
+// tells.
+N5String ReadModelPath(const N5String& iniFile, const char* section);

@@ -8,6 +8,8 @@
 #include "people/dialog.h"
 #include "people/direct_phone.h"
 #include "people/phone.h"
+#include "platform/log.h"
+#include "world/read_values.h"
 
 #include <algorithm>
 #include <utility>
@@ -42,12 +44,20 @@ void Character::SetDialog(const N5cHandle& value) {
         dialog = value;
         return;
     }
-    const N5cHandle globals = N5cVM::Instance()->GetGlobalTable();
-    const N5String name = value.GetString();
-    if (!globals.HasMember(name.CharPtr()))
-        return;
-    dialog = globals.Member(name.CharPtr());
-    dialogName = name;
+    dialogName = value.GetString();
+    FindDialog();
+}
+
+void Character::FindDialog() {
+    if (!dialogName.IsEmpty())
+        dialog = FindMember(N5cVM::Instance()->GetGlobalTable(), dialogName.CharPtr());
+}
+
+void Character::NoteMissingDialog() const {
+    if (!dialogName.IsEmpty() && !dialog &&
+        !N5cVM::Instance()->GetGlobalTable().HasMember(dialogName.CharPtr()))
+        LogOnce(std::string(persona.name) + " can't talk: there is no dialog called '" +
+                std::string(dialogName) + "'");
 }
 
 // ---- Calls
@@ -100,12 +110,16 @@ void Character::OnCallResult(CallResult result) {
         HangUp();
 }
 
-void Character::OnRing(Client&) { HasDialog() ? PickUp() : HangUp(); }
+void Character::OnRing(Client&) {
+    NoteMissingDialog();
+    HasDialog() ? PickUp() : HangUp();
+}
 
 void Character::OnConnected() {
     talking = canTalk = true;
     if (Character* partner = GetPartner(); partner && tracked == partner)
         tracked = {};
+    NoteMissingDialog();
     people.OnConnected(*this);
 }
 
@@ -161,6 +175,8 @@ void Character::Speak(const SpokenLine& line) {
 }
 
 void Character::Update(float time) {
+    if (!dialog)
+        FindDialog();
     untilLine -= time;
     if (canTalk && untilLine <= 0 && !lines.empty()) {
         const SpokenLine line = std::move(lines.front());
@@ -219,8 +235,7 @@ bool Character::StoreResumedCall(Storage& storage) const {
             .WriteQuoted(persona.name, '\'', true)
             .WriteText(function);
     };
-    begin(").resumeCall(")
-        .WriteQuoted(partner->persona.phone, '\'', true);
+    begin(").resumeCall(").WriteQuoted(partner->persona.phone, '\'', true);
     const auto store = [&](const SpokenLine& line) {
         if (line.text.IsEmpty() && line.sound.IsEmpty())
             return;

@@ -35,12 +35,13 @@ public:
     N5String GetHoloModel() const { return GetHoloEntry(holoModels); }
     N5String GetHoloAnimation() const { return GetHoloEntry(holoAnimations); }
 
-    // ---- His dialog: a table, or the name of the global variable that holds it
+    // ---- His dialog: a table, or the name of the global variable that holds it, or will
 
     void SetDialog(const N5cHandle& value); // 0 for none
     const N5cHandle& GetDialog() const { return dialog; }
     const N5String& GetDialogName() const { return dialogName; }
     bool HasDialog() const { return bool(dialog); }
+    void NoteMissingDialog() const; // by whoever could hear it
 
     // ---- Calls
 
@@ -48,7 +49,8 @@ public:
     void DialAndTrack(Character& other); // again and again until he answers
     void ClearTrackedPartner() { tracked = {}; }
     void EndTalk();
-    // A call without a dialog goes on at once, with what was still to be said, so the script that leads it can.
+    // A call without a dialog goes on at once, with what was still to be said, so the script that leads it
+    // can.
     void ResumeCall(Character& other, std::deque<SpokenLine> unsaid);
 
     CharactersEnum& GetPeople() const { return people; }
@@ -79,6 +81,7 @@ public:
     void OnVoiceMessage(std::string_view file) override;
 
 private:
+    void FindDialog();
     bool StoreResumedCall(Storage& storage) const;
     N5String GetHoloEntry(const N5cHandle& list) const;
 

@@ -42,6 +42,7 @@ Dialog::Dialog(CharactersEnum& people, Character& character)
     , table(character.GetDialog()) {
     const N5String begin = character.persona.dialogNode;
     hasAnswered = !begin.IsEmpty() && begin != FirstNode; // before the game was saved
+    NoteLostAnswers();
     GoTo(begin.IsEmpty() ? FirstNode : begin);
     if (room)
         room->BeginDialog(character);
@@ -55,11 +56,23 @@ N5cHandle Dialog::FindNode(const N5String& name) const { return FindMember(table
 
 void Dialog::GoTo(const N5String& name) {
     node = FindNode(name);
-    if (!node)
-        Log("%s has nothing called '%s' to say", character->persona.name.CharPtr(), name.CharPtr());
     state = Speaking;
     passed.push_back(name);
     character->persona.dialogNode = name;
+}
+
+// Whoever picks one sees an empty line and hears no more.
+void Dialog::NoteLostAnswers() const {
+    const std::string whose =
+        std::string(character->persona.name) + "'s dialog " +
+        (character->GetDialogName().IsEmpty() ? "" : "'" + std::string(character->GetDialogName()) + "' ");
+    if (!FindNode(FirstNode))
+        LogOnce(whose + "has no '" + FirstNode + "' to begin with");
+    for (std::uint32_t i = 0; i < table.Count(); ++i)
+        for (const Answer& answer : ListAnswers(table.ValueAt(i)))
+            if (!FindNode(answer.node))
+                LogOnce(whose + "has no '" + std::string(answer.node) + "', to which '" +
+                        std::string(table.KeyAt(i).GetString()) + "' leads");
 }
 
 Character& Dialog::FindSpeaker() const {

@@ -193,6 +193,14 @@ public:
         return D3D_OK;
     }
 
+    std::vector<std::string> ListEmptyTextures() const override {
+        std::vector<std::string> names;
+        for (const EffectParameter& parameter : effect.parameters)
+            if (parameter.isTexture && !parameter.texture)
+                names.push_back(parameter.shape.name);
+        return names;
+    }
+
     // Shaders survive a reset, and textures belong to those who set them.
     HRESULT OnLostDevice() override { return D3D_OK; }
     HRESULT OnResetDevice() override { return D3D_OK; }

@@ -5,6 +5,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 // Effect files: techniques made of passes, passes made of device states, shaders ("compile vs_2_0 Main()",
 // "asm { .. }") and parameters that feed them.
@@ -70,6 +71,7 @@ public:
     // The effect holds the textures that it was given.
     virtual HRESULT SetTexture(D3DXHANDLE parameter, IDirect3DBaseTexture9* texture) = 0;
     virtual HRESULT GetTexture(D3DXHANDLE parameter, IDirect3DBaseTexture9** texture) = 0;
+    virtual std::vector<std::string> ListEmptyTextures() const = 0; // the names of those without one
 
     virtual HRESULT OnLostDevice() = 0;
     virtual HRESULT OnResetDevice() = 0;

@@ -114,7 +114,7 @@ void SpeakingShip::OnDockingRefused(DockingFault fault) {
 void SpeakingShip::OnWaitingInDock() { ShowWayOut("pager_docked", Action::Engine_Fwd); }
 void SpeakingShip::OnWaitingOnPad() {
     if (IsSystemWorking(AutopilotSystem))
-        GetAI().AddTask(CreateAIShipTask("TakeOff", 1, nullptr));
+        GetAI().AddTask("TakeOff");
     else
         ShowWayOut("pager_on_pad", Action::Up);
 }

@@ -52,8 +52,7 @@ ScriptResult AddTask(ObjectReference& owner, N5cList& list, N5cHandle&) {
     record.AI.Add(MakePilotTask(list));
     const std::uint32_t last = record.AI.Count() - 1;
     if (AIShip* pilot = FindPilot(record))
-        if (const int index = pilot->AddTask(CreateAIShipTask(record.AI[last].Type.View(), 1, nullptr));
-            index >= 0)
+        if (const int index = pilot->AddTask(record.AI[last].Type); index >= 0)
             pilot->GetTask(index)->Load(record, last);
     return ScriptResult::Success;
 }

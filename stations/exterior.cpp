@@ -171,14 +171,9 @@ void Exterior::SaveToDescription() {
 // ---- The model's description
 
 void Exterior::OnLoading() {
-    const N5String folder = GetPathFolder(iniFile);
-    const auto readFile = [&](N5String& file, const char* key) {
-        IniGetN5String(file, iniFile, "Model", key);
-        if (!file.IsEmpty())
-            file = std::string(folder) + std::string(file);
-    };
-    readFile(modelName, "Model");
-    readFile(beaconFile, "CheckPoint");
+    modelName = ReadModelPath(iniFile, "Model");
+    if (IniGetN5String(beaconFile, iniFile, "Model", "CheckPoint") && !beaconFile.IsEmpty())
+        beaconFile = GetPathFolder(iniFile) + beaconFile;
     IniGetVector(ovaloidCentre, iniFile, "Repulsion", "OvaloidForceBackPosition");
     IniGetVector(ovaloidRadii, iniFile, "Repulsion", "OvaloidForceBackRadius");
     ReadExits();

@@ -40,11 +40,7 @@ void Port::InitFromDescription(dmLocationObject* record) {
     Load({});
 }
 
-void Port::OnLoading() {
-    std::string model;
-    if (IniGetString(model, dataFile, "Model", "Model"))
-        modelName = std::string(GetPathFolder(dataFile)) + model;
-}
+void Port::OnLoading() { modelName = ReadModelPath(dataFile, "Model"); }
 
 void Port::OnLoaded() {
     ReadPlaces();

@@ -99,5 +99,6 @@ void NoteMistake(const N5cHandle& value, const char* expected) {
     if (!innermost)
         return;
     const std::string member = innermost->FindMember(value);
-    NoteMistake((member.empty() ? "" : member + " is ") + Describe(value) + " and should be " + expected);
+    NoteMistake((member.empty() ? Describe(value) : member + " is " + Describe(value) + " and") +
+                " should be " + expected);
 }

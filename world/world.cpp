@@ -5,11 +5,13 @@
 #include "engine/script/vm.h"
 #include "platform/log.h"
 #include "world/equipment.h"
+#include "world/interior.h"
 #include "world/location.h"
 #include "world/location_object.h"
 #include "world/location_system.h"
 #include "world/read_values.h"
 #include "world/readers.h"
+#include "world/station_info.h"
 #include "world/virtual_object.h"
 
 #include <set>
@@ -158,6 +160,16 @@ N5String dmWorld::MakeUniqueName(std::string_view base) {
         if (usedNames.insert(name).second)
             return name;
     }
+}
+
+// Both names may have underscores of their own.
+bool dmWorld::HasRoom(std::string_view name) const {
+    for (std::size_t end = name.find('_'); end != name.npos; end = name.find('_', end + 1))
+        if (const auto* interior = dynamic_cast<const dmInterior*>(FindObject(name.substr(0, end))))
+            for (const dmInteriorRoom& room : interior->rooms)
+                if (room.typeRoom->Name == name.substr(end + 1))
+                    return true;
+    return false;
 }
 
 void dmWorld::RemoveRoomObjects() {

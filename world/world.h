@@ -69,6 +69,8 @@ public:
     N5String MakeUniqueName(std::string_view base);
     void AddUsedName(std::string_view name) { usedNames.emplace(name); }
 
+    bool HasRoom(std::string_view name) const; // the names of its object and its own: 'Harbour_Bar'
+
     // Empties the rooms of every station and port.
     void RemoveRoomObjects();
 

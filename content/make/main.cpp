@@ -80,6 +80,7 @@ int main(int count, char** words) {
             work.push_back(std::async(std::launch::async, row));
         for (std::future<void>& row : work)
             row.get();
+        CopyFiles(content, game); // an author's own file wins over one that is made
     } catch (const std::exception& error) {
         std::fprintf(stderr, "content: %s\n", error.what());
         return 1;

@@ -25,7 +25,7 @@ private:
     std::set<std::string> paths;
 };
 
-ReportedFiles missing, noted, unwritable;
+ReportedFiles missing, unwritable;
 
 } // namespace
 
@@ -36,8 +36,7 @@ void ReportMissingFile(std::string_view path) {
 }
 
 void NoteMissingFile(std::string_view path) {
-    if (noted.Add(path))
-        Log("The file \"%s\" is missing or can't be read", std::string(path).c_str());
+    LogOnce("The file \"" + std::string(path) + "\" is missing or can't be read");
 }
 
 void ReportUnwritableFile(std::string_view path) {

@@ -12,7 +12,6 @@
 #include <limits>
 #include <map>
 #include <mutex>
-#include <set>
 
 namespace {
 
@@ -50,15 +49,6 @@ IniFile ReadIniFile(std::string_view name) {
                 section->second.try_emplace(line.substr(0, equals), Value{line.substr(equals + 1)});
     }
     return file;
-}
-
-// Once for each, however often it is asked for.
-void NoteMistake(const std::string& line) {
-    static std::mutex mutex;
-    static std::set<std::string> noted;
-    const std::lock_guard guard(mutex);
-    if (noted.insert(line).second)
-        Log("%s", line.c_str());
 }
 
 class IniCache {
@@ -115,7 +105,7 @@ public:
             if (std::ranges::none_of(known, [&](std::string_view other) {
                     return std::ranges::equal(word, other, {}, Lower, Lower);
                 }))
-                NoteMistake(std::string(fileName) + ": nothing reads [" + name + "]");
+                LogOnce(std::string(fileName) + ": nothing reads [" + name + "]");
         }
     }
 
@@ -129,8 +119,7 @@ public:
                     if (std::ranges::any_of(section, [](const auto& entry) { return entry.second.wasRead; }))
                         for (const auto& [key, value] : section)
                             if (!value.wasRead)
-                                NoteMistake(fileName + ": nothing reads " + key + " in [" + sectionName +
-                                            "]");
+                                LogOnce(fileName + ": nothing reads " + key + " in [" + sectionName + "]");
     }
 
 private:
@@ -199,8 +188,8 @@ void IniNoteMistake(std::string_view file, std::string_view section, std::string
     constexpr std::size_t most = 60; // letters
     std::string text;
     IniFindValue(file, section, key, text);
-    NoteMistake(std::string(file) + ": [" + std::string(section) + "] " + std::string(key) + "=" +
-                text.substr(0, most) + " " + std::string(mistake));
+    LogOnce(std::string(file) + ": [" + std::string(section) + "] " + std::string(key) + "=" +
+            text.substr(0, most) + " " + std::string(mistake));
 }
 
 void IniNoteUnread(std::string_view folder) { IniCache::Instance().NoteUnread(folder); }

@@ -30,7 +30,7 @@ void N5xcEffect::SetVertexElements(std::vector<D3DVERTEXELEMENT9> elements) {
 
 void N5xcEffect::AddParameter(N5String name, ParameterType type) {
     parameterBuckets[Bucket(name)].push_back(int(parameters.size()));
-    parameters.push_back({std::move(name), type, {}, {}});
+    parameters.push_back({std::move(name), type});
 }
 
 // ---- Techniques
@@ -122,16 +122,28 @@ bool N5xcEffect::IsParameterValid(EffectHandle parameter) const {
     return std::uint64_t(parameter) < parameters.size();
 }
 
+std::vector<std::string> N5xcEffect::ListEmptyParameters() const {
+    std::vector<std::string> names;
+    for (const Parameter& parameter : parameters)
+        if (!parameter.isFilled)
+            names.emplace_back(parameter.name);
+    return names;
+}
+
 template <class Change>
 void N5xcEffect::ForEach(EffectParameter parameter, Change change) {
+    const auto fill = [&](Parameter& found) {
+        found.isFilled = true;
+        change(found);
+    };
     if (!parameter.name) {
         if (IsParameterValid(parameter.handle))
-            change(parameters[std::size_t(parameter.handle)]);
+            fill(parameters[std::size_t(parameter.handle)]);
         return;
     }
     for (const int index : parameterBuckets[Bucket(parameter.name)])
         if (parameters[std::size_t(index)].name == parameter.name)
-            change(parameters[std::size_t(index)]);
+            fill(parameters[std::size_t(index)]);
 }
 
 template <class Value>

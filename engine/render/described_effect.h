@@ -22,7 +22,8 @@ public:
         N5String name;
         ParameterType type;
         std::array<DWORD, 16> words{}; // a number in the first, a vector in four, a matrix row by row
-        graphics::Held<IDirect3DBaseTexture9> texture;
+        graphics::Held<IDirect3DBaseTexture9> texture{};
+        bool isFilled = false;
     };
     using Parameters = std::vector<Parameter>;
     struct Technique; // see described_technique.h
@@ -79,6 +80,7 @@ public:
     void Retire() override;
 
 private:
+    std::vector<std::string> ListEmptyParameters() const override;
     ~N5xcEffect() override;
 
     static unsigned Bucket(std::string_view name);

@@ -1,7 +1,9 @@
 #include "engine/render/effect.h"
 
 #include "engine/render/device.h"
+#include "platform/log.h"
 
+#include <utility>
 #include <vector>
 
 // The forms that take the engine's own vectors and matrices: each is the same call with the fourth numbers
@@ -97,4 +99,11 @@ bool N5xEffect::GetMatrixTransposeArray(EffectParameter parameter, N5mMatrix* va
     return ReadArray<D3DMATRIX>(
         count, [&](D3DMATRIX* wide) { return GetMatrixTransposeArray(parameter, wide, count); },
         [&](unsigned i, const D3DMATRIX& wide) { values[i] = Narrow(wide); });
+}
+
+void N5xEffect::NoteEmptyParameters() {
+    if (std::exchange(isNoted, true))
+        return;
+    for (const std::string& parameter : ListEmptyParameters())
+        LogOnce("Effect " + std::string(name) + ": nothing fills its parameter '" + parameter + "'");
 }

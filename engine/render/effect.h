@@ -8,6 +8,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <vector>
 
 // How things are drawn: a render effect has techniques of one or more passes, and parameters that feed them.
 // Effects are shared by name. One draw:
@@ -81,6 +82,9 @@ public:
     // Whoever sets a texture keeps it alive as long as the effect may draw with it.
     virtual void SetTexture(EffectParameter parameter, IDirect3DBaseTexture9* texture) = 0;
 
+    // For whoever has set all that he knows of: the log names, once, what is left.
+    void NoteEmptyParameters();
+
     // Arrays. Only effects from "fx" files have them, the others ignore these calls.
     virtual void SetBoolArray(EffectParameter, const BOOL*, unsigned /*count*/) {}
     virtual void SetIntArray(EffectParameter, const std::int32_t*, unsigned /*count*/) {}
@@ -139,10 +143,12 @@ protected:
 
 private:
     friend struct EffectCache;
+    virtual std::vector<std::string> ListEmptyParameters() const = 0;
 
     const N5String name;
     std::uint32_t holders = 1; // guarded by the cache
-    bool claimed = false;      // until the first LoadEffect it is the cache that holds it
+    bool isNoted = false;
+    bool claimed = false; // until the first LoadEffect it is the cache that holds it
 };
 
 // Holds an effect: EffectHolder effect(LoadEffect("Hud"));

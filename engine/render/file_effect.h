@@ -66,6 +66,9 @@ public:
     void Retire() override { Reload(false); }
 
 private:
+    std::vector<std::string> ListEmptyParameters() const override { // numbers have values in the file
+        return effect ? effect->ListEmptyTextures() : std::vector<std::string>();
+    }
     // The call that the effect file has for it. False when it fails or there is no effect.
     template <class... Parameters, class... Arguments>
     bool Call(HRESULT (ID3DXEffect::*operation)(D3DXHANDLE, Parameters...), EffectParameter parameter,

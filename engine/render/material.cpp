@@ -126,5 +126,6 @@ bool N5tMaterial::ApplyPass(unsigned pass, N5tNode* node) {
         const auto* end = std::ranges::find(textures, nullptr);
         SetNumberedTextures("texture", static_cast<unsigned>(end - textures));
     }
+    effect->NoteEmptyParameters();
     return effect->Pass(pass);
 }

@@ -1,7 +1,6 @@
 #include "engine/script/code_words.h"
 
 #include <algorithm>
-#include <string_view>
 #include <vector>
 
 namespace {
@@ -51,6 +50,20 @@ std::optional<std::uint32_t> FindCodeWord(const ScriptCode& code, std::uint32_t 
         if (Is(word, code, position) && ordinal-- == 0)
             return position;
     return std::nullopt;
+}
+
+bool UsesName(const ScriptCode& code, std::string_view name) {
+    const auto is = [&](ScriptWord word, std::uint32_t position) {
+        return position < code.size() && Is(word, code, position);
+    };
+    for (std::uint32_t position = 0; position < code.size(); position = Next(code, position)) {
+        if (!Is(ScriptWord::PushString, code, position) || TextAt(code, position) != name)
+            continue;
+        const std::uint32_t place = Next(code, position);
+        if (!is(ScriptWord::LoadVarRef, place) || !is(ScriptWord::Assign, Next(code, place)))
+            return true;
+    }
+    return false;
 }
 
 HandlerName NameHandler(const ScriptCode& code, ScriptWord word, std::uint32_t entry) {

@@ -5,6 +5,7 @@
 
 #include <optional>
 #include <string>
+#include <string_view>
 
 // A saved coroutine names places in its code by the number of instructions of a kind in front of them, so
 // that it finds them again in a changed script. Operands don't count as instructions.
@@ -15,6 +16,9 @@ std::uint32_t CountCodeWords(const ScriptCode& code, std::uint32_t start, Script
 // Where the one stands that has `ordinal` of them before it; nothing when there are fewer.
 std::optional<std::uint32_t> FindCodeWord(const ScriptCode& code, std::uint32_t start, ScriptWord word,
                                           std::uint32_t ordinal);
+
+// Whether anything is done with variables or members of this name but giving them a value.
+bool UsesName(const ScriptCode& code, std::string_view name);
 
 // An event handler or trigger of a file, so that it is found again when others have been written before it.
 struct HandlerName {

@@ -1,5 +1,6 @@
 #include "engine/script/vm.h"
 #include "platform/files.h"
+#include "platform/log.h"
 
 using Kind = N5cResource::Kind;
 
@@ -166,6 +167,7 @@ void N5cVM::AssignVariable(std::uint32_t name, N5cResource& text, ScriptValue va
         return std::exchange(*variable, value).Release();
     if (const std::uint32_t position = FindGlobal(name, text); position != N5cTable::Missing)
         return scopes.Globals().Write(position, value);
+    NoteMisspelled(name, text);
     NameLocals();
     if (name > 0 && !scopes.InnermostObject())
         scopes.Add(name, value, false);
@@ -246,4 +248,16 @@ void N5cVM::WarnUninitialized(N5cResource& name) const {
                  N5String::Format("%s (%i) : warning : Uninitialized variable use (%s)\n",
                                   known ? CurrentSource().c_str() : "Unknown file",
                                   known ? CurrentLine() + 1 : 0, DescribeValue(&name).CharPtr()));
+}
+
+// A new variable in the `with` of a native object, of which nothing is made, was meant to be a member.
+void N5cVM::NoteMisspelled(std::uint32_t name, N5cResource& text) {
+    const std::uint32_t entered = scopes.FirstObject(name);
+    const bool isHere = entered > 0 && (frames.Count() == 0 || entered >= frames.Last().scopes);
+    if (!isHere || scopes.Table(entered) || !block || !block->HasLines())
+        return;
+    N5String member;
+    if (text.ToString(member) == ScriptResult::Success && !UsesName(block->Words(), member))
+        LogOnce(CurrentSource() + " (" + std::to_string(CurrentLine() + 1) + "): nothing reads '" +
+                std::string(member) + "', and it is no member of what 'with' has");
 }

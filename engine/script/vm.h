@@ -215,6 +215,7 @@ private:
     bool IsSet(ScriptValue name, bool memberOnly);
     void Unset(ScriptValue name, bool memberOnly);
     void WarnUninitialized(N5cResource& name) const;
+    void NoteMisspelled(std::uint32_t name, N5cResource& text);
     void PopScope();
 
     // ---- locals.cpp

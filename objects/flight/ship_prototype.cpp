@@ -9,10 +9,8 @@ DynamicShip::Prototype::Prototype(const N5String& file)
     : LiveObject::Prototype(file)
     , folder(GetPathFolder(file)) {
     const auto in = [this](std::string_view name) { return N5String(folder).Append(name); };
-    N5String name;
-    IniGetN5String(name, file, "Ship", "Model");
-    modelPath = in(name);
-    if (IniGetN5String(name, file, "Ship", "LowRes") && !name.IsEmpty())
+    modelPath = ReadModelPath(file, "Ship");
+    if (N5String name; IniGetN5String(name, file, "Ship", "LowRes") && !name.IsEmpty())
         lowDetailPath = in(name);
 
     constexpr float farthest = 10000; // metres: further away is no part of a ship
@@ -45,8 +43,8 @@ void DynamicShip::Prototype::OpenScenes() {
         lowDetailScene = new N5tScene(lowDetailPath.CharPtr(), 0);
     if (scene)
         return;
-    auto read = std::make_unique<N5tScene>(modelPath.CharPtr(), OpenCompressed);
-    if (read->firstRoot)
+    auto read = std::make_unique<N5tScene>();
+    if (!modelPath.IsEmpty() && read->Open(modelPath.CharPtr(), OpenCompressed))
         CheckModel(*read->firstRoot);
     scene = read.release(); // the last: the main thread shows both as soon as there is this one
 }

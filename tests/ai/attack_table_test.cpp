@@ -1,5 +1,6 @@
 #include "ai/attack_table.h"
 #include "engine/script/vm.h"
+#include "platform/files.h"
 
 #include <gtest/gtest.h>
 
@@ -86,4 +87,42 @@ TEST_F(Tables, TellWhatEachLevelCanDo) {
     for (int level = 0; level < 3; ++level)
         EXPECT_EQ(Choose(table, {}, level), chosen[level]);
     EXPECT_EQ(Read("{}").GetLevel(0), nullptr);
+}
+
+// A pilot would only hang still.
+TEST(AttackTables, MistakesInThemAreNamedWithTheirPlace) {
+    const std::string right = "'Stimulus' => { 'near' => { 'd', '<', 900 } }, "
+                              "'Transitions' => { ('and', 'near', ('not', 'inAiView')) => { 'attack' } }, "
+                              "'pilot' => { 'MissFactor' => 2, 'attack' => { 'MaximumTime' => 9 } }";
+    const struct {
+        const char *wrong, *instead, *line;
+    } cases[] = {
+        {"{ 'attack' }", "{ 'atack' }", "'Transitions': 'atack' should be a move"},
+        {"'and', 'near'", "'and', 'neer'", "'Transitions': 'neer' should be one of the table's stimuli"},
+        {"'<'", "'less'", "'Stimulus': 'near': 'less' should be a sign such as '<'"},
+        {"{ 'd',", "{ 'dist',", "'near': 'dist' should be a number or what a pilot sees, such as 'd'"},
+        {"'attack' => {", "'atack' => {", "level 'pilot': nothing reads 'atack'"},
+        {"'MaximumTime'", "'MaximmTime'", "level 'pilot': nothing reads 'MaximmTime' of 'attack'"},
+        {"'near' => { 'd', '<', 900 }", "'near' => { 'd', '<', 900 }", nullptr},
+    };
+    int number = 0;
+    for (const auto& [wrong, instead, line] : cases) {
+        std::string text = right;
+        text.replace(text.find(wrong), std::string_view(wrong).size(), instead);
+        const std::string file = "pilots" + std::to_string(++number) + ".n5c";
+        WriteWholeFile(file, "AttackTable_Default = { " + text + " };");
+        testing::internal::CaptureStderr();
+        GetAttackTable(AttackTable::Default, file);
+        const std::string place = file + ": table 'AttackTable_Default': ";
+        const std::string log = testing::internal::GetCapturedStderr();
+        if (line)
+            EXPECT_TRUE(log.starts_with(place) && log.find(line) != log.npos) << line << "\n" << log;
+        else
+            EXPECT_EQ(log, "");
+    }
+    testing::internal::CaptureStderr();
+    for (int i = 0; i < 2; ++i)
+        GetAttackTable(AttackTable::Ground, "pilots1.n5c");
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              "pilots1.n5c: AttackTable_Ground is missing: pilots hang still before such targets\n");
 }

@@ -280,8 +280,8 @@ TEST_P(Flights, ReflexesTurnTheShipAndGiveItBack) {
     Ship& dodger = AddPilot("dodger", At(0, 0, 0), ahead);
     Ship& turner = AddPilot("turner", At(9000, 0, 0), ahead);
     FlyAt(GetParam(), 4);
-    dodger.GetAI().AddTask(CreateAIShipTask("AntiRocket", 1, nullptr));
-    turner.GetAI().AddTask(CreateAIShipTask("AntiTail", 1, nullptr));
+    dodger.GetAI().AddTask("AntiRocket");
+    turner.GetAI().AddTask("AntiTail");
     const double height = dodger.GetPosition().y;
     float fastest = 0, turned = 1;
     FlyAt(GetParam(), 3.2, [&] {

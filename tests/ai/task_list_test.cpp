@@ -48,7 +48,9 @@ TEST_F(TaskList, RunsPartsOneAfterTheOtherAlsoAfterASave) {
     record.AIQueue.Add({});
     record.AIQueue[0].Add({"TakeOff", {}});
     TakeEvents();
+    testing::internal::CaptureStderr();
     FlyAt(60, 3);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "errand: there is no pilots' task called 'Nonsense'\n");
     EXPECT_EQ(TakeEvents(), "Stop ");
     EXPECT_EQ(GetTasks(ship), "Composite Fly ") << "what waits comes after all parts";
     ship.GetAI().SaveTasks();

@@ -33,7 +33,7 @@ TEST(Mission, IsPlayedInTheGame) {
     EXPECT_EQ(PlayTarn([](Player& player) {
                   GameApp& game = *GameApp::Get();
                   Begin(player);
-                  game.vm->RunString("scenario.mission.tasks.clear();" + ReadExample(1));
+                  game.vm->RunString(ReadExample(1));
                   player.WaitUntil([&] { return game.world->FindObject("Raider") != nullptr; });
                   player.Wait(40);
                   EXPECT_EQ(Get("scenario.findObject('Raider').visible"), "1");

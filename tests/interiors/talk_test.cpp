@@ -233,6 +233,28 @@ TEST_F(Calls, WaitUntilThePlayerIsOutside) {
     EXPECT_EQ(Phone().GetLine(), Client::Line::Called);
 }
 
+// The mission's file may hold its people first, and what they say behind them.
+TEST_F(Calls, FindADialogThatIsMadeLater) {
+    Run("scenario.Tovi.dialog = 'later';");
+    testing::internal::CaptureStderr();
+    Phone().Call("TOVI");
+    Pass(0.1);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "Tovi can't talk: there is no dialog called 'later'\n");
+    Run("later = talk;");
+    Pass(0.1);
+    Phone().HangUp();
+    TalkTo("Tovi");
+}
+
+TEST_F(Calls, NameAnswersThatLeadNowhere) {
+    Run("scenario.Mara.dialog = { '__default' => { 'text' => 'Tea?', 'answers' => { { 'name' => 'yes' },"
+        " { 'name' => 'noo' } } }, 'yes' => { 'text' => 'Yes.' }, 'no' => { 'text' => 'No.' } };");
+    testing::internal::CaptureStderr();
+    TalkTo("Mara");
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              "Mara's dialog has no 'noo', to which '__default' leads\n");
+}
+
 TEST_F(Calls, ADialogInACircleLeavesTheGameRunning) {
     Run("round = { '__default' => { 'answers' => { { 'name' => 'there' } } },"
         "          'there' => { 'answers' => { { 'name' => '__default' } } } };"

@@ -56,7 +56,7 @@ TEST(ShipType, NeedsNoFile) {
     const auto type =
         MakeType("sparse", {{"arcade.ini", "[Ship]\nMass=0\nInertiaTensorX=5\nInertiaTensorY=5\n"
                                            "InertiaTensorZ=5\n"}});
-    EXPECT_EQ(type->modelPath, "sparse/");
+    EXPECT_EQ(type->modelPath, "");
     EXPECT_EQ(type->collisionPoints.Count(), 0u);
     EXPECT_EQ(type->arcade.mass, 1) << "nothing flies without a mass";
     EXPECT_EQ(Inertia(type->arcadePlayer), 5) << "without a file of his own the player flies like the others";

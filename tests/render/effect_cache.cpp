@@ -1,8 +1,10 @@
 #include "engine/render/effect.h"
+#include "engine/render/material.h"
 #include "engine/script/vm.h"
 #include "platform/clock.h"
 #include "platform/system.h"
 #include "tests/support/drawing.h"
+#include "tests/support/effects.h"
 #include "tests/support/mangler.h"
 
 #include <filesystem>
@@ -97,6 +99,30 @@ TEST_F(EffectFiles, MayHoldOthersToo) {
     ReleaseAllEffects();
     EXPECT_EQ(day->Begin(), 0u);
     day->End();
+}
+
+// A material of its own name gives its textures as texture0 and so on.
+TEST_F(EffectFiles, OfMaterialsNameWhatNobodyFills) {
+    Write("Glow.ef", "d3d.effect.begin('Glow', { 'texture0' => 'texture', 'picture' => 'texture' });"
+                     "d3d.technique.begin('t'); d3d.pass.begin('p'); d3d.pass.end(); d3d.technique.end();"
+                     "d3d.effect.end();");
+    Write("Shine.fx", "texture texture0; texture picture; float4 tint = { 1, 1, 1, 1 };"
+                      "technique t { pass { Texture[0] = <texture0>; Texture[1] = <picture>; } }");
+    const TestTexture white(1, 1, {0xFFFFFFFF});
+    testing::internal::CaptureStderr();
+    for (const char* name : {"Glow", "Shine"}) {
+        N5tMaterial material;
+        material.Parse(name, "", 0);
+        material.textures[0] = white;
+        for (int draw = 0; draw < 2; ++draw) {
+            material.Begin();
+            material.ApplyPass(0, nullptr);
+            material.EndEffect();
+        }
+    }
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              "Effect Glow: nothing fills its parameter 'picture'\n"
+              "Effect SHINE: nothing fills its parameter 'picture'\n");
 }
 
 TEST_F(EffectFiles, FollowTheTransformsBySemantic) {

@@ -1,8 +1,10 @@
 #include "engine/script/live_members.h"
 #include "engine/script/stdlib.h"
 #include "engine/script/vm.h"
+#include "platform/files.h"
 #include "platform/system.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 
 namespace {
@@ -81,4 +83,27 @@ TEST(Binding, ScriptsUseANativeObjectByItsMembers) {
     EXPECT_EQ(ErrorOf(vm, "camera.fov;"), "invalid index operation");
     EXPECT_EQ(ErrorOf(vm, "play('c');"), "invalid function call: play");
     SetMessageBoxHook(before);
+}
+
+// It would only be a variable that is gone behind the `with`.
+TEST(Binding, NamesAMisspelledMember) {
+    N5cVM vm;
+    RegisterStdlib(vm);
+    Camera camera;
+    vm.Variable("camera").Set(
+        N5cHandle::New<N5cBoundObject<WeakReference<Camera>>>(WeakReference<Camera>(&camera), CameraMembers));
+    WriteWholeFile("dolly.n5c", "function help() { spare = 1; }\n"
+                                "function roll() {\n"
+                                "    with (camera) { step = 2; moving = step; help(); }\n"
+                                "    with (camera) { mooving = 1; }\n"
+                                "    with ({ 'speed' => 1 }) { sped = 2; }\n"
+                                "}\n"
+                                "roll(); roll();\n");
+    testing::internal::CaptureStderr();
+    vm.RunFile("dolly.n5c");
+    const std::string log = testing::internal::GetCapturedStderr();
+    EXPECT_TRUE(
+        log.ends_with("dolly.n5c (4): nothing reads 'mooving', and it is no member of what 'with' has\n"))
+        << log;
+    EXPECT_EQ(std::ranges::count(log, '\n'), 1) << log;
 }

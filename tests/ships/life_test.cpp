@@ -71,7 +71,7 @@ TEST_F(WorldFleet, LoadsWhileOthersFly) {
     ASSERT_EQ(ship.GetDamageNodeCount(), 7);
     ship.Instantiate();
     ship.WaitForInstantiation();
-    ship.GetAI().AddTask(CreateAIShipTask("Leave", 1, nullptr));
+    ship.GetAI().AddTask("Leave");
     const TVector<double> start = ship.GetPosition();
     for (int frame = 0; frame < 100; ++frame)
         Tick();

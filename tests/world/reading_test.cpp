@@ -240,7 +240,7 @@ TEST(Mistakes, AreNamedWithTheirPlace) {
         {"{ 'Type' => 'Ship', 'Name' => 'Boat', 'Parameters' => 7 }", "",
          "equipment 'Boat': 'Parameters' is 7 and should be a table"},
         {"{ 'Type' => 'Ship', 'Name' => 'Boat', 'Parameters' => { 'Weapons' => { 5 } } }", "",
-         "equipment 'Boat': 'Weapons': 5 and should be a table"},
+         "equipment 'Boat': 'Weapons': 5 should be a table"},
         {"", "'Hut' => { 'BaseName' => 'site', 'Hostility' => 'Foe' }",
          "object 'Hut': 'Hostility' is 'Foe' and should be 'Friend' or 'Enemy'"},
         {"", "'Hut' => { 'BaseName' => 'site', 'Rotation' => 90 }",
