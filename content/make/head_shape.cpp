@@ -52,8 +52,7 @@ float Bump(float x, float z, float width, float height) {
 HeadShape::HeadShape(const Look& look)
     : look(look)
     , face(FaceOf(look.name))
-    , f(face.features)
-    , body(OutfitOf(look.name)) {}
+    , f(face.features) {}
 
 N5mVector HeadShape::NoseTip() const {
     const float soft = f.isMan ? 0.0f : 1.0f;
@@ -129,7 +128,7 @@ float HeadShape::SkullOf(const N5mVector& place) const {
     return Blend(head, NeckOf(at), 0.02f);
 }
 
-// With its two cords. It goes over into the chest as far as collars let one see it.
+// With its two cords.
 float HeadShape::NeckOf(const N5mVector& at) const {
     const float wide = (f.isMan ? 0.0465f : 0.039f) + 0.006f * f.weight + 0.003f * f.jaw;
     float neck = FromLimb(at, {0, -0.02f, 1.41f}, {0, -0.012f, 1.58f}, wide + 0.006f, wide);
@@ -137,12 +136,7 @@ float HeadShape::NeckOf(const N5mVector& at) const {
                  0.012f);
     if (f.isMan)
         neck = Blend(neck, FromBall(at, {0, 0.036f, 1.482f}, {0.0075f, 0.0075f, 0.0095f}), 0.01f);
-    constexpr float chestEnds = 1.51f, insideCollars = 0.057f, overChest = 0.0012f;
-    if (at.z > chestEnds)
-        return neck;
-    const float chest =
-        std::max(body.Measure(at) - overChest, std::hypot(1.1f * at.x, at.y + 0.016f) - insideCollars);
-    return Blend(neck, chest, 0.012f);
+    return neck;
 }
 
 // How much higher the lips meet than in the middle between them. Nobody here is unfriendly.

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "content/make/faces.h"
-#include "content/make/figure.h"
 #include "content/make/people.h"
 
 #include <functional>
@@ -66,5 +65,4 @@ private:
     float ReliefOf(const N5mVector& at) const;
 
     const Features& f;
-    const Figure body;
 };
