@@ -9,6 +9,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
+#include <ranges>
 
 namespace {
 
@@ -105,12 +107,11 @@ void Pager::AddAtOnce(std::string_view text) {
         return;
     while (lines.size() + added.size() > MostLines && !lines.empty()) {
         const auto least = FindLeast(News, true);
-        if (least == lines.end()) {
-            PutInQueue(std::move(lines.back()), true);
-            lines.pop_back();
-        } else {
-            lines.erase(least);
-        }
+        const bool isRead = least != lines.end();
+        Lines gone = TakeMessage(isRead ? *least : lines.back());
+        if (!isRead)
+            for (Line& line : std::views::reverse(gone))
+                PutInQueue(std::move(line), true);
     }
     for (Line& line : added)
         Show(std::move(line));
@@ -152,6 +153,34 @@ Pager::Lines::iterator Pager::FindLeast(Weight coming, bool atOnce) {
     return mayGo ? least : lines.end();
 }
 
+// No rest of it stays, which nobody would understand.
+Pager::Lines Pager::TakeMessage(const Line& part) {
+    const auto gone = std::ranges::stable_partition(
+        lines, [message = part.message](const Line& line) { return line.message != message; });
+    Lines taken(std::move_iterator(gone.begin()), std::move_iterator(gone.end()));
+    lines.erase(gone.begin(), gone.end());
+    return taken;
+}
+
+// For all of the next message. Only one with more lines than can be seen at once pushes itself out.
+bool Pager::MakeRoomForNext() {
+    const Line& next = waiting.front();
+    const auto isPart = [&](const Line& line) { return line.message == next.message; };
+    const auto coming = static_cast<std::size_t>(std::ranges::count_if(waiting, isPart));
+    if (lines.size() == MostLines && std::ranges::all_of(lines, isPart)) {
+        if (hold <= 0)
+            lines.erase(lines.begin());
+        return hold <= 0;
+    }
+    while (!lines.empty() && !isPart(lines.back()) && lines.size() + coming > MostLines) {
+        const auto least = FindLeast(next.weight, false);
+        if (least == lines.end())
+            return false;
+        TakeMessage(*least);
+    }
+    return true;
+}
+
 void Pager::Show(Line line) {
     line.blinking = LineTime;
     line.seen = 0;
@@ -169,15 +198,9 @@ void Pager::Update(float time) {
     }
     if (danger.blinking > 0 && (danger.blinking -= time) <= 0)
         danger = {};
-    std::size_t unseen = quiet > LastTime ? lines.size() : 0; // they have faded
-    while (!waiting.empty()) {
-        if (lines.size() == MostLines) {
-            const auto least = unseen > 0 ? lines.begin() : FindLeast(waiting.front().weight, false);
-            if (least == lines.end())
-                return;
-            lines.erase(least);
-            unseen -= std::min<std::size_t>(unseen, 1);
-        }
+    if (!waiting.empty() && quiet > LastTime)
+        lines.clear(); // they have faded
+    while (!waiting.empty() && MakeRoomForNext()) {
         Show(std::move(waiting.front()));
         waiting.pop_front();
     }

@@ -10,8 +10,8 @@ class N5fFont;
 class Storage;
 
 // Short messages at the top of the screen: three lines at most, the newest below. They blink at first and
-// vanish when nothing new comes. When there is no room, what weighs least goes first. A danger stands below
-// the middle, where whoever fights looks.
+// vanish when nothing new comes. When there is no room, the whole message that weighs least goes first. A
+// danger stands below the middle, where whoever fights looks.
 class Pager {
 public:
     Pager();
@@ -50,6 +50,8 @@ private:
     Lines Wrap(std::string_view text, Weight weight);
     bool Repeats(const Lines& added);
     Lines::iterator FindLeast(Weight coming, bool atOnce); // the end when all have to stay
+    Lines TakeMessage(const Line& part);
+    bool MakeRoomForNext();
     void PutInQueue(Line line, bool first);
     void Show(Line line);
     void DrawLines(float top);

@@ -581,7 +581,7 @@ TEST(Pager, ShowsThreeLines) {
     shown(5);
     EXPECT_EQ(pager.GetOpacity(), 0);
     pager.Add("five\nsix");
-    EXPECT_EQ(shown(0), "four five six ") << "both at once";
+    EXPECT_EQ(shown(0), "five six ") << "both at once";
     EXPECT_EQ(pager.GetOpacity(), 1);
     pager.Add("seven\neight");
     pager.MakeRoom();
@@ -590,13 +590,13 @@ TEST(Pager, ShowsThreeLines) {
     pager.Add("nine\nten\neleven");
     pager.AddAtOnce("rocks");
     EXPECT_EQ(shown(0), "lost load rocks ") << "the others wait";
-    EXPECT_EQ(shown(3.1f), "load rocks nine ");
+    EXPECT_EQ(shown(3.1f), "nine ten eleven ") << "of the others no half stays";
     pager.MakeRoom();
     pager.Add("one\ntwo\nthree");
     shown(0);
     pager.AddAtOnce("rocks");
-    EXPECT_EQ(shown(0), "one two rocks ");
-    EXPECT_EQ(shown(3.1f), "two rocks three ") << "nobody had read them";
+    EXPECT_EQ(shown(0), "rocks ");
+    EXPECT_EQ(shown(3.1f), "one two three ") << "nobody had read them";
     pager.MakeRoom();
     pager.Add("news");
     for (int i = 0; i < 3; ++i)
@@ -632,6 +632,8 @@ TEST(Pager, KeepsLongestWhatPeopleSay) {
     EXPECT_EQ(shown(3), "joke advice burning ") << "everybody has read the first one by now";
     pager.Add("joke", Pager::Speech);
     EXPECT_EQ(shown(4), "advice burning joke ") << "it isn't said twice, but is the newest again";
+    pager.Add("the panel\nand the map");
+    EXPECT_EQ(shown(8.1f), "joke the panel and the map ") << "its end doesn't push out its beginning";
 }
 
 // ---- The sight
