@@ -29,8 +29,8 @@ public:
     }
     std::uint16_t AddSkin(const N5mVector& at, const HeadPlace& place, bool isUpper) {
         N5mVector normal = head.NormalAt(at);
-        if (at.y > 0.078f && at.z > 1.572f) // light shines through a nose, whose base would be black
-            normal.z = std::max(normal.z, -0.25f);
+        if (at.y > 0.055f && at.z > 1.572f) // skin scatters light: noses and eyes have no black below them
+            normal.z = std::max(normal.z, -0.15f);
         return Add(at, Unit(normal), head_picture::SkinAt(place), HoldSkin(at, isUpper));
     }
     // Its corners clockwise, as they are seen from outside.

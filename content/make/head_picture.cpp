@@ -106,16 +106,16 @@ private:
         Colour colour = skin;
         const float grain = Roughness(at * 160, 3), cloud = Roughness(at * 38, 3);
         float light = 1 + 0.035f * grain + 0.05f * cloud;
-        light *= std::lerp(0.6f, 1.13f, std::pow(std::max(open, 0.45f), 0.8f));
+        light *= std::lerp(0.6f, 1.13f, std::pow(std::max(open, 0.55f), 0.8f));
         float blush = 0.12f + 0.2f * cloud;
         if (ahead) {
             const float soft = Step(0.02f, 0.04f, at.y);
             blush += soft * (0.7f + 0.5f * f.blush) * Bump(x - 0.044f, z - 1.6f, 0.016f, 0.014f);
             blush += (0.7f + 0.8f * f.blush) * Bump(x, z - 1.593f, 0.014f, 0.012f);
             blush += 0.3f * Bump(x, z - 1.531f, 0.016f, 0.01f);
-            // Tired below the eyes, warm and dark round them
-            light -= (0.03f + 0.2f * old) * Bump(x - 0.029f, z - 1.6195f, 0.013f, 0.0045f);
-            light -= (0.05f + 0.12f * old) * Bump(x - 0.03f, z - 1.648f, 0.018f, 0.006f);
+            // Bright round the eyes, as long as one is young
+            light += (0.12f - 0.16f * old) * Bump(x - 0.028f, z - 1.617f, 0.015f, 0.007f);
+            light -= 0.1f * old * Bump(x - 0.03f, z - 1.648f, 0.018f, 0.006f);
             light += 0.06f * Bump(x - 0.014f, z - 1.636f, 0.005f, 0.009f);
             light -= 0.1f * Bump(x, z - 1.5475f, 0.016f, 0.003f);
             light += 0.05f * Bump(x, z - 1.625f, 0.005f, 0.03f);
@@ -190,12 +190,13 @@ private:
             1.6555f + (f.isMan ? 0 : 0.0015f) + 0.003f * f.browHeight +
             0.0062f * std::sin(std::min(along * 1.25f, 1.6f) * 1.6f) * (1 + 0.5f * f.browArch) -
             0.009f * along * along + 0.003f * f.browTilt * along;
-        const float thick = ((f.isMan ? 0.0042f : 0.0032f) + 0.0016f * f.brows) *
+        const float thick = ((f.isMan ? 0.0044f : 0.0037f) + 0.0016f * f.brows) *
                             std::pow(std::clamp(1 - along, 0.0f, 1.0f), 0.55f) * Step(-0.08f, 0.12f, along);
         const float up = (at.z - arch) / std::max(thick, 0.0003f);
         // Hairs lean outwards.
-        const float hairs = 0.78f + 0.4f * Noise({(x - 0.9f * (at.z - arch)) * 800, at.z * 90, 7});
-        const float on = Step(1.25f, 0.45f, std::abs(up)) * std::clamp(hairs, 0.0f, 1.0f);
+        const float hairs = 0.88f + 0.35f * Noise({(x - 0.9f * (at.z - arch)) * 800, at.z * 90, 7});
+        const float on =
+            Step(1.25f, 0.45f, std::abs(up)) * std::clamp(hairs, 0.0f, 1.0f) * Step(0.0006f, 0.002f, thick);
         colour =
             Mix(colour, Mix(hair, skin, 0.1f) * 0.72f, std::clamp(on * (0.9f + 0.2f * f.brows), 0.0f, 0.95f));
     }

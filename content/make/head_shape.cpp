@@ -99,17 +99,16 @@ float HeadShape::SkullOf(const N5mVector& place) const {
 
     // The nose: its back, its tip and its wings
     const auto [wide, tipY, tipZ] = NoseTip();
-    float nose = FromLimb(at, {0, 0.0765f, 1.654f}, {0, tipY - 0.001f, tipZ + 0.0065f}, 0.0062f * wide,
-                          0.0064f * wide);
-    nose =
-        Blend(nose, FromBall(at, {0, 0.092f + 0.004f * f.noseHump, 1.623f}, {0.0055f * wide, 0.005f, 0.012f}),
-              0.006f);
-    nose = Blend(nose, FromBall(at, {0, tipY, tipZ}, {0.0086f * wide, 0.0075f, 0.0075f}), 0.007f);
-    nose = Blend(nose,
-                 FromBall(at, {0.0112f * wide, 0.0885f, tipZ - 0.0025f},
-                          {0.0068f - 0.0008f * soft, 0.0098f, 0.0068f - 0.0008f * soft}),
-                 0.007f);
-    head = Blend(head, nose, 0.0075f);
+    const float back = Blend(
+        FromLimb(at, {0, 0.0765f, 1.654f}, {0, tipY - 0.001f, tipZ + 0.0065f}, 0.0062f * wide,
+                 0.0064f * wide),
+        FromBall(at, {0, 0.092f + 0.004f * f.noseHump, 1.623f}, {0.0055f * wide, 0.005f, 0.012f}), 0.006f);
+    head = Blend(head, back, 0.015f);
+    const float tip = Blend(FromBall(at, {0, tipY, tipZ}, {0.0086f * wide, 0.0075f, 0.0075f}),
+                            FromBall(at, {0.0112f * wide, 0.0885f, tipZ - 0.0025f},
+                                     {0.0068f - 0.0008f * soft, 0.0098f, 0.0068f - 0.0008f * soft}),
+                            0.007f);
+    head = Blend(head, tip, 0.0075f);
     // Its base is level, or it would be dark below each lamp.
     head = Carve(head, FromBall(at, {0, tipY - 0.002f, tipZ - 0.0175f}, {0.026f * wide, 0.013f, 0.0092f}),
                  0.0025f);
