@@ -26,6 +26,13 @@ bool FliesWithOrbitalEngine(const LiveObject& object) {
 
 N5mVector GetNose(const Ship& ship) { return ToWorld(ship.GetOrientation(), {0, 0, 1}); }
 
+// A ship that stands still is hit more surely than one that flies. The part of the miss that is left.
+float GetMissShare(const LiveObject& target) {
+    constexpr float standing = 0.5f, fast = 100; // metres per second
+    const auto* const ship = dynamic_cast<const Ship*>(&target);
+    return ship ? std::lerp(standing, 1.0f, std::min(ship->GetSpeed() / fast, 1.0f)) : 1;
+}
+
 } // namespace
 
 // Where the target is, as the pilot sees it.
@@ -172,7 +179,7 @@ void DiscreteAttack::Shoot(const Aim& aim, const AttackTable::Level& level) {
 TVector<double> DiscreteAttack::PickPoint(const Aim& aim, const AttackTable::Level& level) const {
     N5mVector offset = GetLead(GetShip(), *target, situation.d);
     if (!dynamic_cast<const RocketProxy*>(target.Get()))
-        offset += DrawMiss(level.MissFactor, situation.d);
+        offset += DrawMiss(level.MissFactor * GetMissShare(*target), situation.d);
     const MultitargetObject* const parts = target->GetMultitarget();
     if (parts && targetPoint >= 0 && targetPoint < parts->GetTargetCount())
         offset += DrawDirection() * (RandomFraction() * parts->GetTargetPoint(targetPoint).radius);

@@ -229,6 +229,29 @@ TEST_F(Fights, ThreeRaidersAreADanger) {
     }
 }
 
+TEST_F(Fights, WhoeverStandsStillIsHitMoreThanWhoeverFlies) {
+    field->game.clock.fixedStep = 0.05f;
+    const auto countHits = [&](float speed) {
+        const int before = CountEvents("ShipHit");
+        for (std::uint32_t seed = 1; seed <= 8; ++seed) {
+            SeedRandom(seed);
+            Ship& target = field->Add("Ship Kestrel", "Target", Friend, field->At(0, 0, 0));
+            target.GetShipRecord()->GodsMode = 1;
+            Ship& raider = field->Add("Ship Scorpion", "Raider", Enemy, field->At(400, 100, 2500),
+                                      "'DiscreteAttack', {'Target' => 'Target'}", 1);
+            field->Turn(raider);
+            field->Fight(100, [&] {
+                target.SetVelocity({0, 0, speed});
+                return false;
+            });
+            field->Remove(target);
+            field->Remove(raider);
+        }
+        return CountEvents("ShipHit") - before;
+    };
+    EXPECT_GT(countHits(0), countHits(150));
+}
+
 // He who must turn after his target goes on flying.
 TEST_F(Fights, NobodyHangsStill) {
     field->Add("Ship Mule", "Target", Friend, field->At(0, 0, -330));

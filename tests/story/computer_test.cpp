@@ -132,6 +132,31 @@ TEST(Story, SaysNothingOfTheOrbitalDriveAfterTheAutopilot) {
     });
 }
 
+// But not to whoever flies them for fun.
+TEST(Story, SaysOnceHowCirclesEndInAFight) {
+    PlayStory([](Player& player, Reader& reader) {
+        reader.StepBy(0.1f);
+        float heading = 0;
+        const auto countAdviceInCircles = [&](int seconds) {
+            for (int frame = 0; frame < 10 * seconds; ++frame) {
+                Pilot::Ship().SetOrientation(N5mQuaternion().SetAxisAngle({0, 1, 0}, heading += 0.08f));
+                Pilot::Ship().GetEngine(FwdPlanetary).current = 200;
+                player.Wait();
+            }
+            return std::ranges::count(
+                reader.GetMessages(),
+                "Computer: we fly circles. Slower ships turn into him: S brakes.");
+        };
+        const char* const hit = "trigger event { 'type' => 'ShipHit', 'ship' => scenario.playerShip,"
+                                " 'attacker' => scenario.findObject('Intruder'), 'damage' => 1 };";
+        EXPECT_EQ(countAdviceInCircles(20), 0);
+        for (int fight = 0; fight < 2; ++fight) {
+            reader.Run(hit);
+            EXPECT_EQ(countAdviceInCircles(20), 1) << fight;
+        }
+    });
+}
+
 // The computer explains the autopilot to whoever doesn't use it yet.
 TEST(Story, ExplainsOnlyWhatTheAutopilotDoesNotDoAlready) {
     constexpr struct {
