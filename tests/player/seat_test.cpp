@@ -11,7 +11,6 @@
 #include "ships/cannon.h"
 #include "stations/weapon_tower.h"
 #include "tests/sound/fixtures.h"
-#include "windows/pager.h"
 #include "world/deposit.h"
 #include "world/selection.h"
 #include "world/tower_info.h"
@@ -548,92 +547,6 @@ TEST(OnBoardComputer, RepeatsNothingAtOnce) {
     EXPECT_TRUE(computer.CanSay(OnBoardComputer::Danger));
     computer.Update(1);
     EXPECT_TRUE(computer.CanSay(OnBoardComputer::Rocket));
-}
-
-TEST(Pager, ShowsADangerAtOnceAndNotForLong) {
-    Pager pager;
-    pager.Add("one\ntwo\nthree\nfour");
-    pager.Warn("crash");
-    EXPECT_EQ(pager.GetDanger().text, "crash");
-    EXPECT_EQ(pager.GetHistory().back(), "crash");
-    pager.Update(5);
-    EXPECT_EQ(pager.GetDanger().text, "");
-    pager.Warn("crash");
-    pager.MakeRoom();
-    EXPECT_EQ(pager.GetDanger().text, "") << "it has happened";
-}
-
-TEST(Pager, ShowsThreeLines) {
-    Pager pager;
-    pager.Add("one\ntwo\nthree\nfour");
-    const auto shown = [&](float after) {
-        pager.Update(after);
-        std::string text;
-        for (const Pager::Line& line : pager.GetLines())
-            text += line.text + " ";
-        return text;
-    };
-    EXPECT_EQ(shown(0), "one two three ");
-    EXPECT_EQ(shown(2.9f), "one two three ");
-    EXPECT_EQ(shown(0.2f), "two three four ");
-    shown(12.5f);
-    EXPECT_NEAR(pager.GetOpacity(), 0.5f, 0.01f);
-    shown(5);
-    EXPECT_EQ(pager.GetOpacity(), 0);
-    pager.Add("five\nsix");
-    EXPECT_EQ(shown(0), "five six ") << "both at once";
-    EXPECT_EQ(pager.GetOpacity(), 1);
-    pager.Add("seven\neight");
-    pager.MakeRoom();
-    pager.Add("lost\nload");
-    EXPECT_EQ(shown(0), "lost load ");
-    pager.Add("nine\nten\neleven");
-    pager.AddAtOnce("rocks");
-    EXPECT_EQ(shown(0), "lost load rocks ") << "the others wait";
-    EXPECT_EQ(shown(3.1f), "nine ten eleven ") << "of the others no half stays";
-    pager.MakeRoom();
-    pager.Add("one\ntwo\nthree");
-    shown(0);
-    pager.AddAtOnce("rocks");
-    EXPECT_EQ(shown(0), "rocks ");
-    EXPECT_EQ(shown(3.1f), "one two three ") << "nobody had read them";
-    pager.MakeRoom();
-    pager.Add("news");
-    for (int i = 0; i < 3; ++i)
-        pager.Add("saved");
-    EXPECT_EQ(shown(0), "news saved ") << "once is enough";
-    shown(11);
-    for (int i = 0; i < 2; ++i)
-        pager.Add("saved");
-    EXPECT_EQ(shown(0), "news saved ") << "it fades no more";
-    EXPECT_EQ(pager.GetOpacity(), 1);
-}
-
-TEST(Pager, KeepsLongestWhatPeopleSay) {
-    Pager pager;
-    const auto shown = [&](float after) {
-        pager.Update(after);
-        std::string text;
-        for (const Pager::Line& line : pager.GetLines())
-            text += line.text + " ";
-        return text;
-    };
-    pager.Add("saved", Pager::Remark);
-    pager.Add("broken");
-    pager.Add("order", Pager::Speech);
-    EXPECT_EQ(shown(0), "order broken saved ");
-    pager.Add("lost");
-    EXPECT_EQ(shown(2), "order broken saved ") << "nobody has read it yet";
-    EXPECT_EQ(shown(2), "order broken lost ");
-    pager.Add("joke", Pager::Speech);
-    pager.Add("advice", Pager::Speech);
-    EXPECT_EQ(shown(4), "order joke advice ");
-    pager.Add("burning");
-    EXPECT_EQ(shown(3), "joke advice burning ") << "everybody has read the first one by now";
-    pager.Add("joke", Pager::Speech);
-    EXPECT_EQ(shown(4), "advice burning joke ") << "it isn't said twice, but is the newest again";
-    pager.Add("the panel\nand the map");
-    EXPECT_EQ(shown(8.1f), "joke the panel and the map ") << "its end doesn't push out its beginning";
 }
 
 // ---- The sight

@@ -1,0 +1,92 @@
+#include "windows/pager.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+namespace {
+
+struct SeenPager : Pager {
+    std::string ShowAfter(float seconds) {
+        Update(seconds);
+        std::string text;
+        for (const Line& line : GetLines())
+            text += line.text + " ";
+        return text;
+    }
+};
+
+} // namespace
+
+TEST(Pager, ShowsADangerAtOnceAndNotForLong) {
+    Pager pager;
+    pager.Add("one\ntwo\nthree\nfour");
+    pager.Warn("crash");
+    EXPECT_EQ(pager.GetDanger().text, "crash");
+    EXPECT_EQ(pager.GetHistory().back(), "crash");
+    pager.Update(5);
+    EXPECT_EQ(pager.GetDanger().text, "");
+    pager.Warn("crash");
+    pager.MakeRoom();
+    EXPECT_EQ(pager.GetDanger().text, "") << "it has happened";
+}
+
+TEST(Pager, ShowsThreeLines) {
+    SeenPager pager;
+    pager.Add("one\ntwo\nthree\nfour");
+    EXPECT_EQ(pager.ShowAfter(0), "one two three ");
+    EXPECT_EQ(pager.ShowAfter(2.9f), "one two three ");
+    EXPECT_EQ(pager.ShowAfter(0.2f), "two three four ");
+    pager.ShowAfter(12.5f);
+    EXPECT_NEAR(pager.GetOpacity(), 0.5f, 0.01f);
+    pager.ShowAfter(5);
+    EXPECT_EQ(pager.GetOpacity(), 0);
+    pager.Add("five\nsix");
+    EXPECT_EQ(pager.ShowAfter(0), "five six ") << "both at once";
+    EXPECT_EQ(pager.GetOpacity(), 1);
+    pager.Add("seven\neight");
+    pager.MakeRoom();
+    pager.Add("lost\nload");
+    EXPECT_EQ(pager.ShowAfter(0), "lost load ");
+    pager.Add("nine\nten\neleven");
+    pager.AddAtOnce("rocks");
+    EXPECT_EQ(pager.ShowAfter(0), "lost load rocks ") << "the others wait";
+    EXPECT_EQ(pager.ShowAfter(3.1f), "nine ten eleven ") << "of the others no half stays";
+    pager.MakeRoom();
+    pager.Add("one\ntwo\nthree");
+    pager.ShowAfter(0);
+    pager.AddAtOnce("rocks");
+    EXPECT_EQ(pager.ShowAfter(0), "rocks ");
+    EXPECT_EQ(pager.ShowAfter(3.1f), "one two three ") << "nobody had read them";
+    pager.MakeRoom();
+    pager.Add("news");
+    for (int i = 0; i < 3; ++i)
+        pager.Add("saved");
+    EXPECT_EQ(pager.ShowAfter(0), "news saved ") << "once is enough";
+    pager.ShowAfter(11);
+    for (int i = 0; i < 2; ++i)
+        pager.Add("saved");
+    EXPECT_EQ(pager.ShowAfter(0), "news saved ") << "it fades no more";
+    EXPECT_EQ(pager.GetOpacity(), 1);
+}
+
+TEST(Pager, KeepsLongestWhatPeopleSay) {
+    SeenPager pager;
+    pager.Add("saved", Pager::Remark);
+    pager.Add("broken");
+    pager.Add("order", Pager::Speech);
+    EXPECT_EQ(pager.ShowAfter(0), "order broken saved ");
+    pager.Add("lost");
+    EXPECT_EQ(pager.ShowAfter(2), "order broken saved ") << "nobody has read it yet";
+    EXPECT_EQ(pager.ShowAfter(2), "order broken lost ");
+    pager.Add("joke", Pager::Speech);
+    pager.Add("advice", Pager::Speech);
+    EXPECT_EQ(pager.ShowAfter(4), "order joke advice ");
+    pager.Add("burning");
+    EXPECT_EQ(pager.ShowAfter(3), "joke advice burning ") << "everybody has read the first one by now";
+    pager.Add("joke", Pager::Speech);
+    EXPECT_EQ(pager.ShowAfter(4), "advice burning joke ") << "it isn't said twice, but is the newest again";
+    pager.Add("the panel\nand the map");
+    EXPECT_EQ(pager.ShowAfter(8.1f), "joke the panel and the map ")
+        << "its end doesn't push out its beginning";
+}
