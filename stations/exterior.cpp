@@ -171,6 +171,10 @@ void Exterior::SaveToDescription() {
 // ---- The model's description
 
 void Exterior::OnLoading() {
+    constexpr const char* sections[] = {"Model",  "Repulsion",     "CheckPoints", "Collision",
+                                        "Lights", "PhotonFire",    "Weapons",     "Cannons",
+                                        "Damage", "ApproachLights"};
+    IniNoteSections(iniFile, sections);
     modelName = ReadModelPath(iniFile, "Model");
     if (IniGetN5String(beaconFile, iniFile, "Model", "CheckPoint") && !beaconFile.IsEmpty())
         beaconFile = GetPathFolder(iniFile) + beaconFile;

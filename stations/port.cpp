@@ -40,7 +40,12 @@ void Port::InitFromDescription(dmLocationObject* record) {
     Load({});
 }
 
-void Port::OnLoading() { modelName = ReadModelPath(dataFile, "Model"); }
+void Port::OnLoading() {
+    constexpr const char* sections[] = {"Model",   "Repulsion", "Collision", "Lights",
+                                        "Weapons", "Cannons",   "Damage",    "ApproachLights"};
+    IniNoteSections(dataFile, sections);
+    modelName = ReadModelPath(dataFile, "Model");
+}
 
 void Port::OnLoaded() {
     ReadPlaces();
