@@ -69,8 +69,12 @@ void DevPopLight();
 
 HRESULT DevSetTexture(IDirect3DBaseTexture9* texture, DWORD stage);
 void DevEnableTextureTransform(bool enable, DWORD stage); // of two coordinates
-// Ready-made settings of the fixed-function texture stages, 0 is the plain one: texture times colour, blended
-// by alpha. Presets 3, 4, 7 and 13 need a unit vector to shade by.
+// Ready-made settings of the fixed-function texture stages, for what is drawn without an effect. The game
+// itself gets by with two of them:
+//    0  texture times colour, blended by alpha: what everybody finds, and leaves behind
+//   12  the texture as it is, blended by alpha
+// The others shade by a bump map and a unit vector (1, 3, 4, 7; 13 only sets that), darken what is there
+// (2, 5), show surroundings (6, bent by bumps 8), and lay textures over each other (9, 10, 11, 14, 15).
 void DevApplyStagePreset(int preset, const N5mVector* vector = nullptr);
 
 constexpr DWORD DevMakeColor(DWORD r, DWORD g, DWORD b, DWORD a) { return r | g << 8 | b << 16 | a << 24; }

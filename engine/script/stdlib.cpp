@@ -297,8 +297,8 @@ N5cHandle DeclarationsOnly(N5cList& list) {
     return {};
 }
 
-// A file's name, and the name of one of its handlers. Some saved games have a number instead, or a
-// number and a label.
+// A file's name, and one of its handlers: its name and which of those that share it, or its number among all
+// of them, or that and its label.
 template <N5cVM::Handlers Kind>
 N5cHandle UnsetHandler(N5cList& list) {
     const ScriptArguments arguments(list, "stdlib::__unset_event");

@@ -228,7 +228,7 @@ TEST_F(Life, ForgetsNothingThatHasHappened) {
     EXPECT_EQ(Get("log"), "near again once always late again always late ");
     End();
 
-    // Older saved games have numbers for names.
+    // Numbers do for names.
     std::string old = saved;
     for (const auto& [name, number] : {std::pair{"'Once type', 0", "1"}, {"'first', 0", "0, 'first'"}}) {
         ASSERT_NE(old.find(name), old.npos);
