@@ -1,11 +1,12 @@
 #include "app/command_line.h"
 
+#include "engine/core/text.h"
+
 #include <algorithm>
-#include <strings.h>
 
 CommandLine::CommandLine(const std::string& line)
-    : recordFilm(strcasecmp(line.c_str(), "recordfilm") == 0) {
-    if (strcasecmp(line.c_str(), "planet") == 0)
+    : recordFilm(IsSameWord(line, "recordfilm")) {
+    if (IsSameWord(line, "planet"))
         loadPageMode = Menu::PlanetTest;
     const std::size_t load = line.find("load");
     if (load == line.npos)

@@ -10,8 +10,6 @@
 #include "mission/scenario_music.h"
 #include "objects/physics_settings.h"
 
-#include <strings.h>
-
 // What the program's own settings say: where the players' folders are, and how the program behaves for all of
 // them.
 
@@ -20,9 +18,9 @@ namespace {
 SaveFormat ReadSaveFormat(const std::string& settings) {
     std::string type;
     IniGetString(type, settings, "Testing", "SaveType");
-    return strcasecmp(type.c_str(), "text") == 0     ? SaveAsText
-           : strcasecmp(type.c_str(), "binary") == 0 ? SaveAsBinary
-                                                     : SaveAsConfigured;
+    return IsSameWord(type, "text")     ? SaveAsText
+           : IsSameWord(type, "binary") ? SaveAsBinary
+                                        : SaveAsConfigured;
 }
 
 } // namespace

@@ -21,11 +21,6 @@ bool IsProfileName(const std::string& name) {
            name.find_first_not_of(". ") != std::string::npos;
 }
 
-// "pilot" is the Pilot who is there already.
-bool IsSameProfile(const std::string& one, const std::string& other) {
-    return N5String(one).CompareCString(other.c_str()) == 0;
-}
-
 // The folders that players see, the one used last first.
 std::vector<std::string> FindProfiles(const std::string& savesFolder) {
     constexpr std::uint32_t unseen = FILE_ATTRIBUTE_READONLY | FILE_ATTRIBUTE_HIDDEN | FILE_ATTRIBUTE_SYSTEM;
@@ -118,7 +113,7 @@ void ProfilePage::OnKeyUp(int scanCode) {
     if (!IsShown() || !N5wIsEnterKey(scanCode))
         return;
     const std::string& name = nameBox->GetText();
-    if (N5wGetFocus() == nameBox && IsProfileName(name) && !IsSameProfile(name, profiles->GetSelectedText()))
+    if (N5wGetFocus() == nameBox && IsProfileName(name) && !IsSameWord(name, profiles->GetSelectedText()))
         CreateProfile();
     else
         ChooseProfile();
@@ -137,7 +132,7 @@ void ProfilePage::UpdateProfileButtons() {
     if (!IsShown() || asked != profiles->GetSelectedText()) {
         asked.clear();
         const std::string name = profiles->GetSelectedText();
-        const char* const text = known == nameBox->GetText() && IsSameProfile(name, known)
+        const char* const text = known == nameBox->GetText() && IsSameWord(name, known)
                                      ? "menu_profile_known"
                                      : "menu_profile_difficulty_of";
         question->SetText(selected && !HasNewName() ? FillIn(Localise(text), name) : "");
@@ -170,9 +165,10 @@ void ProfilePage::FillProfileList() {
         profiles->AddItem(name);
 }
 
+// "pilot" is the Pilot who is there already.
 int ProfilePage::FindRow(const std::string& name) const {
     for (int row = 0; row < profiles->GetCount(); ++row)
-        if (IsSameProfile(profiles->GetItem(row)->text, name))
+        if (IsSameWord(profiles->GetItem(row)->text, name))
             return row;
     return -1;
 }

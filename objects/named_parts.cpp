@@ -10,9 +10,8 @@ void NoteMissingParts(N5tNode& model, const N5String& file, std::span<const Part
         for (const std::string& key : IniListKeys(file, wanted.section)) {
             std::string word = key, part;
             std::erase_if(word, [](char letter) { return letter >= '0' && letter <= '9'; });
-            if (N5String(word).CompareCString(wanted.key) == 0 &&
-                IniGetString(part, file, wanted.section, key) && !part.empty() &&
-                !model.FindByName(part.c_str()))
+            if (IsSameWord(word, wanted.key) && IniGetString(part, file, wanted.section, key) &&
+                !part.empty() && !model.FindByName(part.c_str()))
                 IniNoteMistake(file, wanted.section, key, "names no part of the model");
         }
 }

@@ -14,11 +14,9 @@ constexpr const char* names[] = {"Engines",    "XGenerator", "Communications",
                                  "ForceField", "Hangar",     "Weapons"};
 constexpr std::string_view weapon = "Weapon";
 
-bool IsSame(std::string_view one, const char* other) { return N5String(one).CompareCString(other) == 0; }
-
 bool EndsWith(std::string_view text, const char* ending) {
     const std::size_t length = std::string_view(ending).size();
-    return text.size() >= length && IsSame(text.substr(text.size() - length), ending);
+    return text.size() >= length && IsSameWord(text.substr(text.size() - length), ending);
 }
 
 } // namespace
@@ -29,12 +27,12 @@ std::string CruiserSystem::GetName(int id) {
 
 int CruiserSystem::Find(std::string_view name) {
     for (int id = 0; id < FirstWeapon; ++id)
-        if (IsSame(name, names[id]))
+        if (IsSameWord(name, names[id]))
             return id;
     int number = 0;
     const std::string_view digits = name.substr(std::min(name.size(), weapon.size()));
     const bool isWeapon =
-        IsSame(name.substr(0, weapon.size()), "Weapon") &&
+        IsSameWord(name.substr(0, weapon.size()), "Weapon") &&
         std::from_chars(digits.data(), digits.data() + digits.size(), number).ec == std::errc();
     return isWeapon && number >= 0 ? FirstWeapon + number : int{None};
 }

@@ -8,7 +8,6 @@
 #include <charconv>
 #include <iterator>
 #include <numbers>
-#include <strings.h>
 
 // How a port is met: by ships that land, by shots, by whoever aims at it.
 
@@ -118,12 +117,9 @@ bool Port::IsTargetInGroup(int index, int group) const {
 
 int Port::GetTargetGroupByName(std::string_view name) const {
     constexpr std::string_view all = "Weapons", one = "Weapon";
-    const auto isEqual = [](std::string_view a, std::string_view b) {
-        return a.size() == b.size() && strncasecmp(a.data(), b.data(), a.size()) == 0;
-    };
-    if (isEqual(name, all))
+    if (IsSameWord(name, all))
         return 0;
-    if (!isEqual(name.substr(0, one.size()), one))
+    if (!IsSameWord(name.substr(0, one.size()), one))
         return None;
     int number = 0;
     std::from_chars(name.data() + one.size(), name.data() + name.size(), number);

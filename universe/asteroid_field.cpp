@@ -9,7 +9,6 @@
 #include <cstdlib>
 #include <limits>
 #include <sstream>
-#include <strings.h>
 
 namespace {
 
@@ -27,8 +26,6 @@ double ReadNumber(const std::string& path, const char* section, const char* key,
     const double value = text.empty() ? other : std::atof(text.c_str());
     return std::isfinite(value) ? std::clamp(value, least, most) : other;
 }
-
-bool IsSameName(const N5String& name, const char* other) { return strcasecmp(name.CharPtr(), other) == 0; }
 
 } // namespace
 
@@ -61,8 +58,7 @@ void CGAsteroids::FindTypes(N5tScene& scene, std::vector<Type>& found) const {
         if (!volume)
             continue;
         for (N5tNode* other = scene.firstRoot->firstChild; other; other = other->next)
-            if (auto* mesh = dynamic_cast<N5tObject*>(other);
-                mesh && IsSameName(mesh->name, volume->name.CharPtr()))
+            if (auto* mesh = dynamic_cast<N5tObject*>(other); mesh && IsSameWord(mesh->name, volume->name))
                 found.push_back({mesh, volume, std::max(volume->radius, mesh->radius)});
     }
 }
@@ -80,7 +76,7 @@ void CGAsteroids::ReadSpecials(const std::string& path, const char* section) {
         if (name == "NULL" && radius > 0)
             specials.push_back({&spheres.emplace_back(nullptr, nullptr, radius), place, {}, i});
         for (const Type& type : specialTypes)
-            if (IsSameName(type.volume->name, name.c_str()))
+            if (IsSameWord(type.volume->name, name))
                 specials.push_back({&type, place, {}, i});
     }
     clearings = specials;

@@ -292,9 +292,8 @@ int CountPorts(const dmEquipmentInfo& type) {
         return std::numeric_limits<int>::max(); // which is another mistake
     const std::vector<std::string> keys = IniListKeys(type.Model, "WeaponPorts");
     const auto hasPort = [&](int number) {
-        const N5String wanted = "Port" + std::to_string(number) + "Type";
-        return std::ranges::any_of(
-            keys, [&](const std::string& key) { return wanted.CompareCString(key.c_str()) == 0; });
+        const std::string wanted = "Port" + std::to_string(number) + "Type";
+        return std::ranges::any_of(keys, [&](const std::string& key) { return IsSameWord(key, wanted); });
     };
     int count = 0;
     while (hasPort(count + 1))

@@ -21,10 +21,10 @@ int dmStationState::ParseFilter(std::string_view text) {
     int filter = 0;
     while (!text.empty()) {
         const std::size_t length = std::min(text.find(' '), text.size());
-        const N5String word = text.substr(0, length);
-        const bool all = word.CompareCString("all") == 0;
-        filter |= all || word.CompareCString("kinetic") == 0 ? Kinetic : 0;
-        filter |= all || word.CompareCString("energetic") == 0 ? Energetic : 0;
+        const std::string_view word = text.substr(0, length);
+        const bool all = IsSameWord(word, "all");
+        filter |= all || IsSameWord(word, "kinetic") ? Kinetic : 0;
+        filter |= all || IsSameWord(word, "energetic") ? Energetic : 0;
         text.remove_prefix(std::min(length + 1, text.size()));
     }
     return filter;

@@ -20,7 +20,6 @@
 #include <algorithm>
 #include <functional>
 #include <numbers>
-#include <strings.h>
 
 namespace {
 
@@ -98,7 +97,7 @@ bool JoinSession(GameApp& game) {
                 PrintText(N5String::Format("Client: %s", name.c_str()));
                 ++printed;
             }
-            if (strcasecmp(name.c_str(), wanted.c_str()) != 0 || type.size() < 4)
+            if (!IsSameWord(name, wanted) || type.size() < 4)
                 continue;
             game.multiplayer.type = NumberAt(type, 0) == MultiplayerState::MultiMonitor
                                         ? MultiplayerState::MultiMonitor

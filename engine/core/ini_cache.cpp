@@ -102,9 +102,7 @@ public:
         for (const auto& [name, section] : file->sections) {
             const std::string_view word =
                 std::string_view(name).substr(0, name.find_last_not_of("0123456789") + 1);
-            if (std::ranges::none_of(known, [&](std::string_view other) {
-                    return std::ranges::equal(word, other, {}, Lower, Lower);
-                }))
+            if (std::ranges::none_of(known, [&](const char* other) { return IsSameWord(word, other); }))
                 LogOnce(std::string(fileName) + ": nothing reads [" + name + "]");
         }
     }
@@ -133,9 +131,7 @@ private:
     // Whatever name it was read by. A profile may come back with its letters in another case.
     void Forget(std::string_view path) {
         const std::lock_guard guard(mutex);
-        std::erase_if(files, [path](const auto& file) {
-            return std::ranges::equal(file.second.path, path, {}, Lower, Lower);
-        });
+        std::erase_if(files, [path](const auto& file) { return IsSameWord(file.second.path, path); });
     }
 
     Section* FindSection(std::string_view fileName, std::string_view sectionName) {
@@ -239,7 +235,7 @@ std::optional<std::size_t> IniFindWord(std::string_view file, std::string_view s
     if (!IniFindValue(file, section, key, text) || text.empty())
         return std::nullopt;
     for (std::size_t i = 0; i < words.size(); ++i) {
-        if (std::ranges::equal(text, std::string_view(words[i]), {}, Lower, Lower))
+        if (IsSameWord(text, words[i]))
             return i;
         list += (i > 0 ? ", " : "") + std::string(words[i]);
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <functional>
 #include <string>
@@ -85,6 +86,11 @@ private:
 
 // Of A to Z.
 inline char Lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + ('a' - 'A')) : c; }
+
+// The same but for the case of its letters.
+inline bool IsSameWord(std::string_view one, std::string_view other) {
+    return std::ranges::equal(one, other, {}, Lower, Lower);
+}
 
 template <>
 struct std::hash<N5String> {

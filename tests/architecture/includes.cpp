@@ -89,12 +89,17 @@ private:
     std::map<std::string, Folders> uses;
 };
 
+// Headers of C++ itself have no ending.
+bool MayUseOfSystem(const std::string& from, const std::string& header) {
+    return header.find_first_of("./") == header.npos || from == "platform" || header == "vorbis/vorbisfile.h";
+}
+
 } // namespace
 
 TEST(Includes, FollowTheTableOfFolders) {
     const Table table;
     ASSERT_FALSE(table.IsEmpty());
-    const std::regex include("#include \"([^\"]+)\"");
+    const std::regex include("#include ([<\"])([^>\"]+)");
     for (const fs::path& path : table.GetFiles()) {
         const std::string file = fs::relative(path, SOURCE_FOLDER).generic_string();
         const std::string from = table.FolderOf(file);
@@ -103,8 +108,10 @@ TEST(Includes, FollowTheTableOfFolders) {
         for (std::string line; std::getline(text, line);) {
             if (!std::regex_search(line, match, include))
                 continue;
-            const std::string to = table.FolderOf(match[1]);
-            EXPECT_TRUE(table.MayUse(from, to)) << file << " includes " << match[1];
+            const std::string header = match[2], to = table.FolderOf(header);
+            const bool isOfSystem = match[1] == "<" && to.empty();
+            EXPECT_TRUE(isOfSystem ? MayUseOfSystem(from, header) : table.MayUse(from, to))
+                << file << " includes " << header;
         }
     }
 }
