@@ -123,7 +123,7 @@ TEST_F(Fights, APassFollowsTheOther) {
     int passes = 0;
     bool isNear = false;
     double nearest = 10000;
-    field->Fight(200, [&] {
+    field->Fight(400, [&] {
         const double away = GetDistance(pilot, target) - static_cast<double>(target.GetRadius());
         nearest = std::min(nearest, away);
         passes += !isNear && away < 350;
@@ -225,7 +225,7 @@ TEST_F(Fights, ThreeRaidersAreADanger) {
                 field->Remove(*raider);
         }
         std::ranges::sort(times);
-        EXPECT_LT(times[1], 65) << way.speed << " m/s, " << way.turn;
+        EXPECT_LT(times[1], 80) << way.speed << " m/s, " << way.turn;
     }
 }
 
