@@ -15,7 +15,7 @@ struct Features {
 };
 
 struct HairStyle {
-    enum Cut : std::uint8_t { Bald, Crop, Short, Curls, Bob, Long, Bun, Tail } cut = Short;
+    enum Cut : std::uint8_t { Bald, Crop, Short, Curls, Bob, Long, Bun } cut = Short;
     float volume = 0.006f;          // metres over the skull
     float parting = 0;              // how far to his left, in metres
     float fringe = 0;               // how much of it falls on the forehead, 0 to 1

@@ -52,7 +52,6 @@ public:
             LetFall();
             break;
         case HairStyle::Bun:
-        case HairStyle::Tail:
             TieBack();
         }
         GrowBeard();
@@ -98,6 +97,8 @@ private:
         const int shade = static_cast<int>(random() % 8);
         const std::size_t count = lock.path.size();
         HeadPart& part = made.emplace_back();
+        if (lock.isOneSided && made.size() % 2 == 0) // what is painted below looks alike from there
+            part.endLevel = FarLevel;
         auto& [shape, holds] = static_cast<HangingMesh&>(part);
         for (std::size_t i = 0; i < count; ++i) {
             const float part = static_cast<float>(i) / static_cast<float>(count - 1),
@@ -238,10 +239,9 @@ private:
             }
     }
 
-    // Back to one place, and from there on as a knot or a tail.
+    // Back to one place.
     void TieBack() {
-        const bool isBun = style.cut == HairStyle::Bun;
-        const N5mVector knot = OnHead(Pi, isBun ? 0.35f : 0.3f) + N5mVector{0, -0.004f, 0};
+        const N5mVector knot = OnHead(Pi, 0.35f) + N5mVector{0, -0.004f, 0};
         for (int layer = 0; layer < 2; ++layer)
             for (int i = 0; i < 36; ++i) {
                 const float side = ((static_cast<float>(i) + Random(0, 0.8f)) / 36 * 2 - 1) * Pi * 0.99f;
@@ -262,40 +262,10 @@ private:
                       .fullness = 8,
                       .isOneSided = true});
             }
-        if (isBun)
-            AddKnot(knot + N5mVector{0, -0.02f, 0.006f});
-        for (int i = 0; i < (isBun ? 16 : 14); ++i) {
-            const float turn = 2 * Pi * static_cast<float>(i) / 16 + Random(-0.2f, 0.2f);
-            if (isBun) {
-                const N5mVector middle = knot + N5mVector{0, -0.02f, 0.006f};
-                const float lean = Random(-0.9f, 0.9f);
-                Lock lock{{}, {}, 0.02f};
-                for (int step = 0; step <= 7; ++step) {
-                    const float angle = turn + 0.42f * static_cast<float>(step);
-                    const N5mVector way =
-                        Unit({std::cos(angle), -0.75f * (0.4f + std::abs(lean)) - 0.25f * std::sin(angle * 2),
-                              std::sin(angle)});
-                    lock.path.push_back(middle + N5mVector{way.x * 0.03f, way.y * 0.024f, way.z * 0.028f});
-                    lock.out.push_back(way);
-                }
-                AddLock(lock);
-            } else {
-                const N5mVector start =
-                    knot + N5mVector{0.008f * std::cos(turn), -0.006f, 0.008f * std::sin(turn)};
-                const Comb comb = [=](const N5mVector&, float part) {
-                    return N5mVector{0.25f * std::cos(turn) * (1 - part),
-                                     -0.9f * std::max(0.5f - 2 * part, 0.0f) + 0.1f * std::sin(turn), -1};
-                };
-                Grow(start, comb,
-                     {.length = style.length * Random(0.85f, 1.1f),
-                      .lift = 0.004f,
-                      .width = 0.02f,
-                      .steps = 8,
-                      .lies = false});
-            }
-        }
+        AddKnot(knot + N5mVector{0, -0.02f, 0.006f});
     }
 
+    // A ball with locks round it.
     void AddKnot(const N5mVector& middle) {
         constexpr int columns = 12, rows = 7;
         HeadPart& part = made.emplace_back();
@@ -325,6 +295,19 @@ private:
                 shape.triangles.push_back({at(0, 0), at(0, 1), at(1, 1)});
                 shape.triangles.push_back({at(0, 0), at(1, 1), at(1, 0)});
             }
+        for (int i = 0; i < 16; ++i) {
+            const float turn = 2 * Pi * static_cast<float>(i) / 16 + Random(-0.2f, 0.2f),
+                        lean = 0.75f * (0.4f + Random(0, 0.9f));
+            Lock lock{{}, {}, 0.02f};
+            for (int step = 0; step <= 7; ++step) {
+                const float angle = turn + 0.42f * static_cast<float>(step);
+                const N5mVector way =
+                    Unit({std::cos(angle), -lean - 0.25f * std::sin(angle * 2), std::sin(angle)});
+                lock.path.push_back(middle + N5mVector{way.x * 0.03f, way.y * 0.024f, way.z * 0.028f});
+                lock.out.push_back(way);
+            }
+            AddLock(lock);
+        }
     }
 
     void GrowBeard() {

@@ -5,6 +5,9 @@
 
 #include <array>
 
+// From this level of detail on, the skin has wider meshes, and hair fewer locks.
+inline constexpr std::size_t FarLevel = 3;
+
 // Parts have no corners in common.
 struct HeadPart : HangingMesh {
     MeshTriangles coarse{}; // what is enough from far away; none: what is left without small things

@@ -7,9 +7,6 @@
 // Parts of a head are put together here, corner by corner.
 using Loop = std::vector<std::uint16_t>;
 
-// From this level of detail on, the skin has wider meshes.
-inline constexpr std::size_t FarLevel = 3;
-
 class Net {
 public:
     explicit Net(const HeadShape& head)
