@@ -48,7 +48,7 @@ void WriteMesh(ModelWriter& file, const char* name, const std::string& texture, 
         {"FLOAT3", "POSITION", 12},   {"FLOAT3", "NORMAL", 12},   {"FLOAT2", "TEXCOORD", 8},
         {"FLOAT3", "TANGENT", 12},    {"FLOAT3", "BINORMAL", 12}, {"FLOAT3", "BLENDWEIGHT", 12},
         {"UBYTE4", "BLENDINDICES", 4}};
-    const std::string material = "SKINDF_S" + std::to_string(CountBones(mesh));
+    const std::string material = "SKINDF_PLAIN_S" + std::to_string(CountBones(mesh));
     file.Open(ChunkOf(mesh), name, N5mVector{0, 0, 0.9f}, 1.0f, material.c_str(), flags, plain, plain);
     file.Add(1, texture, static_cast<int>(std::size(elements)));
     std::int16_t offset = 0;

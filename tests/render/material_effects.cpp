@@ -146,6 +146,7 @@ TEST_F(MaterialEffects, DrawWhatTheirTexturesAndLampsSay) {
         {"GLASS", [&](N5xEffect& e) { e.SetTexture("texDiffuse", glass); }, 0x0000BF}, // the blue behind it
         {"COVERING_BUMPTTR", [&](N5xEffect& e) { e.SetTexture("texDiffuse", glass); }, 0x0000BF},
         {"SKINDF2", [](N5xEffect&) {}, 0x505050}, // (0.5 + 0.35) / 1.35
+        {"SKINDF_PLAIN_S3", [](N5xEffect&) {}, 0x505050},
         {"LIGHTMAP6", [&](N5xEffect& e) { e.SetTexture("texLightMap", green); }, 0x405040},
         {"LIGHTMAP", [&](N5xEffect& e) { e.SetTexture("tex1", halfLight); }, 0x402010},
         {"LIGHTMAP5", [&](N5xEffect& e) { e.SetTexture("tex2", halfLight); }, 0x402010},
@@ -183,7 +184,7 @@ TEST_F(MaterialEffects, FollowTheBones) {
     // The second bone lifts the square by its own height.
     const float bones[6][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0},
                                {1, 0, 0, 0}, {0, 1, 0, 2}, {0, 0, 1, 0}};
-    for (const char* name : {"SKINDF", "SKINDF_S2", "SKIN1"}) {
+    for (const char* name : {"SKINDF", "SKINDF_S2", "SKINDF_PLAIN_S2", "SKIN1"}) {
         SCOPED_TRACE(name);
         DevSetVertexShaderConstants(20, bones[0], 6);
         DevClear(ClearTarget | ClearDepth, 0);
