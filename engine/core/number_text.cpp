@@ -17,14 +17,14 @@ std::string_view WithoutBlanksAndPlus(std::string_view text) {
     return text;
 }
 
-} // namespace
-
 bool BeginsWithNumber(std::string_view text) {
     text = WithoutBlanksAndPlus(text);
     const std::string_view digits = text.substr(!text.empty() && text[0] == '-');
     return !digits.empty() &&
            (IsDigit(digits[0]) || (digits.size() > 1 && digits[0] == '.' && IsDigit(digits[1])));
 }
+
+} // namespace
 
 bool HoldsNumber(std::string_view text) {
     if (!BeginsWithNumber(text))
