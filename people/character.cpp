@@ -45,17 +45,17 @@ void Character::SetDialog(const N5cHandle& value) {
         return;
     }
     dialogName = value.GetString();
-    FindDialog();
+    dialog = FindDialog();
 }
 
-void Character::FindDialog() {
-    if (!dialogName.IsEmpty())
-        dialog = FindMember(N5cVM::Instance()->GetGlobalTable(), dialogName.CharPtr());
+N5cHandle Character::FindDialog() const {
+    const MutexGuard scripts(N5cVM::Mutex()); // loaders read tables, too
+    return dialogName.IsEmpty() ? N5cHandle()
+                                : FindMember(N5cVM::Instance()->GetGlobalTable(), dialogName.CharPtr());
 }
 
 void Character::NoteMissingDialog() const {
-    if (!dialogName.IsEmpty() && !dialog &&
-        !N5cVM::Instance()->GetGlobalTable().HasMember(dialogName.CharPtr()))
+    if (!dialogName.IsEmpty() && !dialog && !FindDialog())
         LogOnce(std::string(persona.name) + " can't talk: there is no dialog called '" +
                 std::string(dialogName) + "'");
 }
@@ -175,8 +175,8 @@ void Character::Speak(const SpokenLine& line) {
 }
 
 void Character::Update(float time) {
-    if (!dialog)
-        FindDialog();
+    if (!dialog && !dialogName.IsEmpty())
+        dialog = FindDialog();
     untilLine -= time;
     if (canTalk && untilLine <= 0 && !lines.empty()) {
         const SpokenLine line = std::move(lines.front());

@@ -81,7 +81,7 @@ public:
     void OnVoiceMessage(std::string_view file) override;
 
 private:
-    void FindDialog();
+    N5cHandle FindDialog() const; // by its name
     bool StoreResumedCall(Storage& storage) const;
     N5String GetHoloEntry(const N5cHandle& list) const;
 
