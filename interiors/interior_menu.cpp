@@ -201,8 +201,9 @@ int InteriorMenu::TakeInput(std::uint32_t type, std::int32_t index, float value)
     }
 
     const bool isFree = !room || room->IsFree();
-    if (room && (roomHasMouse || !isFree || (isKey && room->talk.IsTalking())))
-        room->OnInput(type, index, value);
+    if (room && (roomHasMouse || !isFree || (isKey && room->talk.IsTalking())) &&
+        room->OnInput(type, index, value))
+        return 0;
     if (isKey || (roomHasMouse && isMove && isFree))
         return giveToGame();
     if (type == left || type == right)

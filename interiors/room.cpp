@@ -100,11 +100,13 @@ CharactersEnum* InteriorRoom::GetStoryPeople() const {
 
 void InteriorRoom::Skip() { film.IsPlaying() && !talk.IsTalking() ? film.Finish() : talk.Skip(); }
 
-void InteriorRoom::OnInput(std::uint32_t type, std::int32_t index, float value) {
+bool InteriorRoom::OnInput(std::uint32_t type, std::int32_t index, float value) {
     constexpr int firstDigit = 2, lastDigit = 10;
-    if (type == KeyDown && index >= firstDigit && index <= lastDigit)
+    const bool isAnswer = type == KeyDown && index >= firstDigit && index <= lastDigit && talk.IsTalking();
+    if (isAnswer)
         talk.TakeDigit(index - firstDigit + 1);
     camera.OnInput(type, value, game.clock.frameTime);
+    return isAnswer;
 }
 
 // ---- The eye

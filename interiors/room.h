@@ -58,7 +58,7 @@ public:
 
     // ---- The player
 
-    virtual void OnInput(std::uint32_t type, std::int32_t index, float value);
+    virtual bool OnInput(std::uint32_t type, std::int32_t index, float value); // true: it means nothing else
     virtual bool IsFree() const { return !film.IsPlaying(); }
     virtual void Skip(); // the film, or what somebody says
 

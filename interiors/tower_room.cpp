@@ -116,12 +116,13 @@ void ExternTowerRoom::Skip() {
     manned = !manned && tower;
 }
 
-void ExternTowerRoom::OnInput(std::uint32_t type, std::int32_t index, float value) {
+bool ExternTowerRoom::OnInput(std::uint32_t type, std::int32_t index, float value) {
     ShipTarn* const ship = game.playerShip;
     if (!manned || !ship)
-        InteriorRoom::OnInput(type, index, value);
-    else if (type == MouseX || type == MouseY)
+        return InteriorRoom::OnInput(type, index, value);
+    if (type == MouseX || type == MouseY)
         ship->sight.Move(type == MouseX ? N5mVector{value, 0, 0} : N5mVector{0, value, 0});
+    return false;
 }
 
 void ExternTowerRoom::Update() {

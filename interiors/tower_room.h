@@ -21,7 +21,7 @@ public:
 
     void Update() override;
     void Skip() override; // takes the guns, or lets go of them
-    void OnInput(std::uint32_t type, std::int32_t index, float value) override;
+    bool OnInput(std::uint32_t type, std::int32_t index, float value) override;
     bool IsFree() const override { return !manned && InteriorRoom::IsFree(); }
     bool IsHidden() const override { return true; }
 

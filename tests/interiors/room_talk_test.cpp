@@ -74,6 +74,8 @@ TEST(RoomTalk, GoesThroughADialogue) {
                   player.WaitUntil([] { return People().FindDialog()->MayBeAnswered(); });
                   player.Wait(5);
                   player.Photograph("talk_more.png");
+                  for (const std::string& line : TheGame().scenario->pager.GetHistory())
+                      EXPECT_FALSE(line.starts_with("After the film")) << "the key means nothing else";
                   N5wListBox* const answers =
                       FindControl<N5wListBox>(TheGame().interiorMenu->GetSystem(), [](N5wListBox& list) {
                           return list.command == TalkWindow::ChooseCommand;
