@@ -29,6 +29,7 @@ float Between(float value, float low, float high) { return std::max(low - value,
 struct Tailor::Spot {
     N5mVector at, normal;
     float round, along;
+    float arm = 0; // how much it belongs to one
     Cloth cloth{};
 
     // From inside a region: less than 0.
@@ -116,8 +117,8 @@ void Tailor::Weave(Spot& spot, const Colour& colour, Outfit::Cloth cloth) const 
 
 Cloth Tailor::Paint(const N5mVector& at, const N5mVector& normal, float open) const {
     const N5mVector right{std::abs(at.x), at.y, at.z};
-    Spot spot{at, normal, 0, 0};
-    if (figure.ArmPart(at) > 0.5f) {
+    Spot spot{at, normal, 0, 0, figure.ArmPart(at)};
+    if (spot.arm > 0.5f) {
         const N5mVector q = Figure::Arm.Measure(right);
         spot.round = 0.05f * std::atan2(q.z, q.y);
         spot.along = q.x;
@@ -138,7 +139,7 @@ Cloth Tailor::Paint(const N5mVector& at, const N5mVector& normal, float open) co
     if (at.z < outfit.hem && outfit.cut != Outfit::Overall) // below it is dark
         spot.cloth.colour = spot.cloth.colour * (1 - 0.55f * std::exp((at.z - outfit.hem) / 0.007f));
     // Folds, and the shadow in hollows.
-    const auto [fold, strength] = FoldAt(figure, outfit, at);
+    const auto [fold, strength] = FoldAt(outfit, at, spot.arm);
     const float soft = Roughness({at.x * 11, at.y * 11, at.z * 7}, 2), crease = strength * (1 - fold);
     spot.cloth.height += 0.0035f * soft + 0.0055f * strength * fold;
     const float light = (0.45f + 0.55f * open) * (1 + 0.06f * soft) * (1 - 0.3f * crease * crease);
@@ -179,7 +180,7 @@ void Tailor::PaintTop(Spot& spot) const {
     if (outfit.apron)
         PaintApron(spot);
     // Where sleeves are set in. Those of a shirt come out of a waistcoat.
-    const float armhole = (0.33f - figure.ArmPart(spot.at)) * 0.055f;
+    const float armhole = (0.33f - spot.arm) * 0.055f;
     if (outfit.cut == Outfit::Waistcoat) {
         const Cloth waistcoat{spot.cloth.colour, spot.cloth.height + 0.002f};
         Weave(spot, outfit.shirt, Outfit::Plain);

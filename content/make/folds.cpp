@@ -88,14 +88,14 @@ void FoldTop(const Outfit& outfit, const N5mVector& at, Folds& folds) {
 
 } // namespace
 
-Fold FoldAt(const Figure& figure, const Outfit& outfit, const N5mVector& at) {
+Fold FoldAt(const Outfit& outfit, const N5mVector& at, float arm) {
     const N5mVector right{std::abs(at.x), at.y, at.z};
     const auto placeOn = [&](const LimbFrame& limb) {
         const N5mVector q = limb.Measure(right);
         return Place{q.x, std::atan2(q.z, q.y)};
     };
     Folds folds(at);
-    if (figure.ArmPart(at) > 0.5f) {
+    if (arm > 0.5f) {
         if (const Place place = placeOn(Figure::Arm); place.along < outfit.sleeve - 0.05f)
             FoldSleeve(outfit, place, folds);
     } else if (at.z < outfit.hem) {

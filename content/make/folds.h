@@ -7,4 +7,4 @@
 struct Fold {
     float height, strength;
 };
-Fold FoldAt(const Figure& figure, const Outfit& outfit, const N5mVector& at);
+Fold FoldAt(const Outfit& outfit, const N5mVector& at, float arm); // arm: how much it belongs to one
