@@ -45,9 +45,9 @@ std::string Join(const Lines& lines) {
 // As on a new machine, which draws all that the list has and whose shaders the game still has. What else the
 // game draws is missing in the list. TARN_RECORD=1 writes it anew.
 //
-// Which models stand in a picture of a saved game, or have a silhouette just then, depends on how fast the
-// machine is. Kinds stay in the list as long as their shaders do: after a change to the shader of all models,
-// record twice, the second time bound to one processor.
+// Which models are just then seen in haze, with a silhouette, or in a frame without the screen effect,
+// depends on how fast the machine is. Kinds stay in the list as long as their shaders do: after a change to
+// the shader of all models, record twice, the second time bound to one processor.
 TEST(Draws, AreAllListed) {
     LayOutGame();
     std::filesystem::remove("game/ShaderCache"); // other tests' one
