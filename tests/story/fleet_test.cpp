@@ -18,11 +18,11 @@ TEST(Story, ShowsTheHarbour) {
         player.Wait(200);                                                  // for the last advice on flying
         reader.Run("scenario.startMission('Missions/LastFight.n5c', 0);"); // he is there already
         player.WaitUntil([&] { return game.IsCutScene(); });
-        player.Wait(20);
-        std::string read;
-        for (const Pager::Line& line : game.scenario->pager.GetLines())
-            read += line.text + "\n";
-        EXPECT_NE(read.find("there they are"), read.npos) << read;
+        player.WaitUntil([&] { // others have been saying something until now
+            return std::ranges::any_of(game.scenario->pager.GetLines(), [](const Pager::Line& line) {
+                return line.text.find("there they are") != line.text.npos;
+            });
+        });
         player.Photograph("harbour.png");
         player.Press(Player::Space);
         EXPECT_FALSE(game.IsCutScene());
