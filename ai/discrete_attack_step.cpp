@@ -28,7 +28,7 @@ N5mVector GetNose(const Ship& ship) { return ToWorld(ship.GetOrientation(), {0, 
 
 // A ship that stands still is hit more surely than one that flies. The part of the miss that is left.
 float GetMissShare(const LiveObject& target) {
-    constexpr float standing = 0.65f, fast = 100; // metres per second
+    constexpr float standing = 0.75f, fast = 100; // metres per second
     const auto* const ship = dynamic_cast<const Ship*>(&target);
     return ship ? std::lerp(standing, 1.0f, std::min(ship->GetSpeed() / fast, 1.0f)) : 1;
 }

@@ -8,7 +8,7 @@ TEST(Story, SaysThatTheShipBurns) {
     PlayStory([](Player& player, Reader& reader) {
         reader.StepBy(0.1f);
         reader.Run(
-            "scenario.playerShip.systems.navigation = 1; scenario.playerShip.damages[6].armour = 253;");
+            "scenario.playerShip.systems.navigation = 1; scenario.playerShip.damages[6].armour = 338;");
         reader.game.framesToSkip = 100;
         player.WaitUntil([&] { return Pilot::Ship().destroyed; });
         std::string said;
