@@ -17,6 +17,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <optional>
 #include <utility>
 
 namespace {
@@ -50,9 +51,7 @@ public:
         if (GetShip().GetDocking().HoldsShip())
             return false; // out of the dock, and then in again
         if (!MayGoOn(*station)) {
-            const bool wasTaken = std::exchange(isTaken, !station->IsFreeFor(GetShip()));
-            if (isTaken && !wasTaken)
-                GetShip().OnWayTaken(*station);
+            TellWhy(*station);
             Wait(*station);
             return false;
         }
@@ -121,6 +120,17 @@ private:
             before = 1;
         }
         return before == 0;
+    }
+
+    // Whoever waits long would wonder.
+    void TellWhy(const Exterior& station) {
+        constexpr float again = 20; // seconds
+        if (station.IsFreeFor(GetShip())) {
+            toldAt.reset();
+        } else if (!toldAt || waited - *toldAt > again) {
+            toldAt = waited;
+            GetShip().OnWayTaken(station);
+        }
     }
 
     // Whoever is next comes near, and nobody stays in the way.
@@ -220,11 +230,11 @@ private:
     }
 
     TaskTarget target;
-    std::size_t stage = 0; // check points that it has passed, and one more; 0 on the way there
-    bool isTaken = false;  // the way in, by somebody else
-    int before = 0;        // how many go in before it
-    float waited = 0;      // seconds
-    float onItsWayFor = 0; // seconds
+    std::size_t stage = 0;       // check points that it has passed, and one more; 0 on the way there
+    int before = 0;              // how many go in before it
+    float waited = 0;            // seconds
+    std::optional<float> toldAt; // how long it had waited when it last heard that somebody else docks
+    float onItsWayFor = 0;       // seconds
     bool hasBerth = false;
     N5mVector berth; // where it waits, in the station's frame
 };

@@ -106,11 +106,12 @@ int Route(const GameApp& game, const InputEvent& event) {
             LetMouseOut(game, event);
         return answer;
     }
-    const bool windowOpen = IsHudWindowOpen(game);
+    const bool windowOpen = IsHudWindowOpen(game),
+               isInRoom = IsInside(game) && game.GetCurrentInterior()->IsRoomActive();
+    if (!isInRoom && (!windowOpen || !game.IsPaused()) && GoesToPhone(game, event))
+        return 0;
     if (game.interiorMenu && IsInside(game) && !windowOpen)
         return event.GiveTo(game.interiorMenu->GetSystem());
-    if ((!windowOpen || !game.IsPaused()) && GoesToPhone(game, event))
-        return 0;
     if ((HasShipInput(game) && !windowOpen) || !GetHudSystem(game))
         return event.GiveTo(*game.actionBindings);
     return event.GiveTo(GetHudSystem(game), *game.actionBindings);

@@ -2,6 +2,7 @@
 #include "engine/script/vm.h"
 #include "people/characters.h"
 #include "people/phone.h"
+#include "tests/interiors/enterable.h"
 #include "tests/support/pilot.h"
 
 // The first flight: the harbour calls, the player answers and takes the job.
@@ -24,11 +25,14 @@ TEST(FirstCall, IsAnsweredWithKeys) {
                   EXPECT_GT(GameApp::Get()->playerShip->GetAI().GetTaskCount(), 0);
                   EXPECT_EQ(phone.GetAnswers().size(), 3u) << "2 is the autopilot's";
                   player.WaitUntil([&] { return phone.MayBeAnswered(); });
+                  auto* const deck = new Harbour(*GameApp::Get()); // where the list of rooms is open
+                  ASSERT_TRUE(deck->Enter());
                   player.Type("7"); // on my way
                   player.WaitUntil(
                       [&] { return phone.GetConversation().back().text == "Good hunting, pilot."; });
                   player.Wait(2);
                   player.Photograph("call_ends.png");
+                  GameApp::Get()->RemoveTask(deck);
                   player.WaitUntil([&] { return phone.GetLine() == Client::Line::Idle; });
                   EXPECT_TRUE(phone.GetConversation().empty()) << "it would be read again in the next call";
 

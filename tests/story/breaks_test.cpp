@@ -27,10 +27,17 @@ TEST(Story, WaitsForWhoeverCatchesHisBreath) {
         EXPECT_TRUE(reader.GetTitle().starts_with("Mission 1")) << "he still stands on the deck";
         tell("ShipTakeOff");
         watch(15);
+        EXPECT_TRUE(reader.GetTitle().starts_with("Mission 1")) << "that was no break, but his customer's deck";
+        tell("ShipLanded");
+        watch(2);
+        tell("ShipTakeOff");
+        watch(15);
         EXPECT_TRUE(reader.GetTitle().starts_with("Mission 3")) << reader.GetTitle();
 
         reader.Run("scenario.playerShip.godsMode = 1; nextMission('Missions/Rig.n5c', 2);");
+        reader.game.clock.fixedStepMode = false; // her words take their time
         player.WaitUntil([&] { return reader.game.phone->MayBeAnswered(); }, 60);
+        reader.game.clock.fixedStepMode = true;
         EXPECT_TRUE(reader.GetTitle().starts_with("Mission 3")) << reader.GetTitle();
         player.Press(reader.game.actionBindings->FindFreeDigits()[0]); // he is ready
         player.WaitUntil([&] { return reader.GetTitle().starts_with("Mission 4"); }, 60);
