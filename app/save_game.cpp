@@ -35,6 +35,7 @@
 #include <chrono>
 #include <cstring>
 #include <ctime>
+#include <limits>
 
 // A saved game is a compiled script that runs after the world's: the game's state, then what the list of
 // saved games shows, then a picture, then a sum. It is written beside the old one, which is replaced when all
@@ -242,9 +243,8 @@ bool Write(const SavedGame& game) {
 
 // Where the player looks.
 void GameApp::TellOfSave(const SaveNews& news) {
-    if (news.saved)
-        savedAt = clock.gameTime;
-    else
+    savedAt = news.saved ? clock.gameTime : -std::numeric_limits<double>::infinity();
+    if (!news.saved)
         PlayRefusal();
     if (menu)
         menu->ForEachPage([&](MenuPage& page) { page.OnGameSaved(news.saved, Localise(news.text)); });
