@@ -30,7 +30,7 @@ public:
     virtual void ShowMissionTasks() = 0;
     // They have changed. False while something else is in the way: ask again.
     virtual bool TellOfMissionTasks() { return true; }
-    virtual void WriteSave(Storage& /*storage*/) const {} // what the player has chosen
+    virtual void WriteSave(Storage& /*storage*/) const {}      // what the player has chosen
     virtual std::vector<N5wRectangle> FindDrawers() const = 0; // over the flight; per cent of the screen
     // Where the head of whoever is on the phone belongs; null while no drawers are seen.
     virtual const N5wWindow* GetCallFrame() const { return nullptr; }

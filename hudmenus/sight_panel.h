@@ -38,7 +38,7 @@ private:
     void DrawBar(Bar bar, float value, const char* name, int shown);
     void DrawLamps(const ShipTarn& ship);
     void WriteDamage(std::vector<ShipLamp>& lamps, float room); // and takes it away
-    bool DrawLampPicture(const ShipLamp& lamp); // false when the layout has none for it
+    bool DrawLampPicture(const ShipLamp& lamp);                 // false when the layout has none for it
     void DrawFlight(const ShipTarn& ship, const UnitTexts& units);
     void DrawWeapons(const ShipTarn& ship);
     void DrawWeapon(const Weapon& weapon, float y);

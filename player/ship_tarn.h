@@ -49,7 +49,7 @@ public:
 
     // ---- Where the player looks from
 
-    int manualSwitchViewMode = 1; // 0: films and scripts have the view
+    int manualSwitchViewMode = 1;     // 0: films and scripts have the view
     SeatSettings GetSettings() const; // for his next ship
     void TakeOver(const SeatSettings& settings) { static_cast<SeatSettings&>(*this) = settings; }
 

@@ -24,7 +24,7 @@ private:
 
     Ship& ship;
     const int cannon;
-    bool enabled;          // from the start on the player's ship
+    bool enabled; // from the start on the player's ship
     bool fires = false;
     float sinceChoice = 0; // seconds
     LiveObjectPointer target;

@@ -273,8 +273,8 @@ void TarnNetManager::ShareShips() {
 
 void TarnNetManager::ShowShips() {
     for (auto& [id, ship] : foreign)
-        if (ship.ship.IsNull() &&
-            FindPlace(*game.world, ship.news.system, ship.news.location) == game.starSystem->GetDescription()) {
+        if (ship.ship.IsNull() && FindPlace(*game.world, ship.news.system, ship.news.location) ==
+                                      game.starSystem->GetDescription()) {
             ship.ship = MakeShip(ship.news);
             ship.news.connected = true; // he is back from his end once, also when we come here again
         }

@@ -30,7 +30,7 @@ void AddRing(const Figure& figure, const Edge& edge, MeshShape& mesh) {
         float before, over; // the edge and the cloth
         float lean, away;   // of the normal: along and away from the axis
     } profile[] = {{0.0235f, -0.004f, -0.6f, 1}, {0.02f, 0.004f, -0.3f, 1}, {0.003f, 0.005f, 0.1f, 1},
-                   {0, 0.003f, 0.8f, 1},         {0, -0.003f, 1, -0.1f},     {0.012f, -0.01f, 0.5f, -1}};
+                   {0, 0.003f, 0.8f, 1},         {0, -0.003f, 1, -0.1f},    {0.012f, -0.01f, 0.5f, -1}};
     const auto first = mesh.vertices.size();
     const int rows = static_cast<int>(std::size(profile));
     for (int side = 0; side < edge.sides; ++side) {

@@ -92,7 +92,10 @@ void MakeHudPictures(const Path& game) {
 
     const Region sight = Union(Cross(64, 9, 26, 3), CircleRegion(32, 32, 2.5f));
     write(cursors / "Cur_Normal.tga", DarkEdgedShape(64, sight, Cyan));
-    write(cursors / "Cur_Sight.tga", DarkEdgedShape(64, Union(sight, Edge(CircleRegion(32, 32, 20), 2.5f)), Yellow));
-    write(cursors / "Cur_Fired.tga", DarkEdgedShape(64, Union(sight, Edge(CircleRegion(32, 32, 20), 4)), Red));
-    write(cursors / "mouseSight.tga", DarkEdgedShape(64, Edge(CircleRegion(32, 32, 14), 3), Faint(Cyan, 0.8f)));
+    write(cursors / "Cur_Sight.tga",
+          DarkEdgedShape(64, Union(sight, Edge(CircleRegion(32, 32, 20), 2.5f)), Yellow));
+    write(cursors / "Cur_Fired.tga",
+          DarkEdgedShape(64, Union(sight, Edge(CircleRegion(32, 32, 20), 4)), Red));
+    write(cursors / "mouseSight.tga",
+          DarkEdgedShape(64, Edge(CircleRegion(32, 32, 14), 3), Faint(Cyan, 0.8f)));
 }

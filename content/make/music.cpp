@@ -245,8 +245,8 @@ private:
             float length = 0;
             notes >> length;
             if (name != "-")
-                Add(Swing(start), length * 1.3f, ReadNote(name) + 12 * section.octave, volume,
-                    piece.voice, piece.attack, side);
+                Add(Swing(start), length * 1.3f, ReadNote(name) + 12 * section.octave, volume, piece.voice,
+                    piece.attack, side);
             start += length;
         }
     }

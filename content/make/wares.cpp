@@ -83,14 +83,11 @@ ModelPart Cloak() {
 ModelPart Eyes() {
     Shape tubes, lenses;
     for (const float x : {-0.27f, 0.27f}) {
-        tubes.Add(Lathe({{-0.4f, 0.14f},
-                         {0.2f, 0.16f},
-                         {0.28f, 0.24f},
-                         {0.5f, 0.24f},
-                         {0.5f, 0.19f},
-                         {0.42f, 0.17f}},
-                        20, tile)
-                      .Moved(x, 0, 0));
+        tubes.Add(
+            Lathe(
+                {{-0.4f, 0.14f}, {0.2f, 0.16f}, {0.28f, 0.24f}, {0.5f, 0.24f}, {0.5f, 0.19f}, {0.42f, 0.17f}},
+                20, tile)
+                .Moved(x, 0, 0));
         lenses.Add(Lathe({{0.41f, 0.18f}, {0.46f, 0.1f}}, 20, tile).Moved(x, 0, 0));
     }
     tubes.Add(Box(0.4f, 0.12f, 0.3f, tile, 0.02f));

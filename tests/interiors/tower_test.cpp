@@ -32,62 +32,62 @@ Port& EnterTower(Player& player) {
 
 // A gunner turns his tower with the mouse, fires all its barrels, and gives it back.
 TEST(GunTower, IsMannedFromItsCabin) {
-    EXPECT_EQ(PlayTarn([](Player& player) {
-                  StartGame(player);
-                  GameApp& game = TheGame();
-                  Port& port = EnterTower(player);
-                  const auto& tower = *port.GetTowers().front();
-                  const GunPost* const cabin = FindGunPost(game.innerObject);
-                  ASSERT_TRUE(cabin && tower.IsManned());
-                  player.Photograph("gun_tower.png");
-                  const auto countLit = [&](double left, double top) { // in a fifth of the screen each way
-                      player.Wait(2);
-                      const Picture picture = ReadPicture(DevGetDevice());
-                      int lit = 0;
-                      for (UINT y = 0; y < picture.height / 5; ++y)
-                          for (UINT x = 0; x < picture.width / 5; ++x)
-                              lit += (picture.At(UINT(left * picture.width) + x,
-                                                 UINT(top * picture.height) + y) &
-                                      255) > 150;
-                      return lit;
-                  };
-                  const int withRadar = countLit(0, 0.75), withoutKeys = countLit(0.1, 0.08);
-                  game.playerShip->showsRadar = 0;
-                  game.showsHudHelp = true;
-                  EXPECT_GT(withRadar, countLit(0, 0.75) + 200);
-                  EXPECT_GT(countLit(0.1, 0.08), withoutKeys + 200);
-                  player.Photograph("gun_tower_keys.png");
-                  game.showsHudHelp = false;
+    EXPECT_EQ(
+        PlayTarn([](Player& player) {
+            StartGame(player);
+            GameApp& game = TheGame();
+            Port& port = EnterTower(player);
+            const auto& tower = *port.GetTowers().front();
+            const GunPost* const cabin = FindGunPost(game.innerObject);
+            ASSERT_TRUE(cabin && tower.IsManned());
+            player.Photograph("gun_tower.png");
+            const auto countLit = [&](double left, double top) { // in a fifth of the screen each way
+                player.Wait(2);
+                const Picture picture = ReadPicture(DevGetDevice());
+                int lit = 0;
+                for (UINT y = 0; y < picture.height / 5; ++y)
+                    for (UINT x = 0; x < picture.width / 5; ++x)
+                        lit += (picture.At(UINT(left * picture.width) + x, UINT(top * picture.height) + y) &
+                                255) > 150;
+                return lit;
+            };
+            const int withRadar = countLit(0, 0.75), withoutKeys = countLit(0.1, 0.08);
+            game.playerShip->showsRadar = 0;
+            game.showsHudHelp = true;
+            EXPECT_GT(withRadar, countLit(0, 0.75) + 200);
+            EXPECT_GT(countLit(0.1, 0.08), withoutKeys + 200);
+            player.Photograph("gun_tower_keys.png");
+            game.showsHudHelp = false;
 
-                  player.Press(Player::Space);
-                  ASSERT_FALSE(port.GetCurrentRoom()->IsFree());
-                  const ShipTarn& ship = *game.playerShip;
-                  const auto findOnScreen = [&, ahead = -tower.GetAim().x * 1000] {
-                      const TVector<double> point =
-                          cabin->GetPlace() + Widen(ToWorld(port.GetOrientation(), ahead));
-                      return ship.GetScreenView().Project(
-                          ToBody(ship.GetOrientation(), (point - ship.GetPosition()).ToFloat()));
-                  };
-                  EXPECT_NEAR(findOnScreen().x, 0.5, 0.02);
-                  InjectInput(InputKind::Mouse, 0, 400);
-                  player.WaitUntil([&] { return std::abs(findOnScreen().x - 0.5f) > 0.05f; });
-                  InjectInput(InputKind::Mouse, 0, -400);
-                  EXPECT_LT(findOnScreen().x, 0.5f); // he looks to the right of it
+            player.Press(Player::Space);
+            ASSERT_FALSE(port.GetCurrentRoom()->IsFree());
+            const ShipTarn& ship = *game.playerShip;
+            const auto findOnScreen = [&, ahead = -tower.GetAim().x * 1000] {
+                const TVector<double> point =
+                    cabin->GetPlace() + Widen(ToWorld(port.GetOrientation(), ahead));
+                return ship.GetScreenView().Project(
+                    ToBody(ship.GetOrientation(), (point - ship.GetPosition()).ToFloat()));
+            };
+            EXPECT_NEAR(findOnScreen().x, 0.5, 0.02);
+            InjectInput(InputKind::Mouse, 0, 400);
+            player.WaitUntil([&] { return std::abs(findOnScreen().x - 0.5f) > 0.05f; });
+            InjectInput(InputKind::Mouse, 0, -400);
+            EXPECT_LT(findOnScreen().x, 0.5f); // he looks to the right of it
 
-                  int shots = 0;
-                  InjectInput(InputKind::Mouse, 12, InputPressed);
-                  player.WaitUntil([&] {
-                      player.Photograph("gun_tower_fires.png");
-                      return ++shots > 30;
-                  });
-                  InjectInput(InputKind::Mouse, 12, 0);
-                  player.Press(Player::Space);
-                  EXPECT_TRUE(port.GetCurrentRoom()->IsFree());
-                  player.Click(*FindButton(game.interiorMenu->GetSystem(), "Take off"));
-                  player.WaitUntil([&] { return !game.GetCurrentInterior(); });
-                  EXPECT_FALSE(tower.IsManned());
-              }),
-              0);
+            int shots = 0;
+            InjectInput(InputKind::Mouse, 12, InputPressed);
+            player.WaitUntil([&] {
+                player.Photograph("gun_tower_fires.png");
+                return ++shots > 30;
+            });
+            InjectInput(InputKind::Mouse, 12, 0);
+            player.Press(Player::Space);
+            EXPECT_TRUE(port.GetCurrentRoom()->IsFree());
+            player.Click(*FindButton(game.interiorMenu->GetSystem(), "Take off"));
+            player.WaitUntil([&] { return !game.GetCurrentInterior(); });
+            EXPECT_FALSE(tower.IsManned());
+        }),
+        0);
 }
 
 // Somebody talks to the gunner in the middle of a fight; then the port is lost.

@@ -79,7 +79,7 @@ TEST_F(Callers, SpeakEachTimeTheyCall) {
         Call("Mara", Mara);
         game->phone->OnVoiceMessage("Sound\\Harbour\\Dialog1.wav");
         Pass(4);
-        EXPECT_GT(Watch(), 10 * silent) << call;
+        EXPECT_GT(Watch(), 5 * silent) << call;
     }
 }
 

@@ -27,7 +27,8 @@ TEST(Story, WaitsForWhoeverCatchesHisBreath) {
         EXPECT_TRUE(reader.GetTitle().starts_with("Mission 1")) << "he still stands on the deck";
         tell("ShipTakeOff");
         watch(15);
-        EXPECT_TRUE(reader.GetTitle().starts_with("Mission 1")) << "that was no break, but his customer's deck";
+        EXPECT_TRUE(reader.GetTitle().starts_with("Mission 1"))
+            << "that was no break, but his customer's deck";
         tell("ShipLanded");
         watch(2);
         tell("ShipTakeOff");

@@ -143,9 +143,8 @@ TEST(Story, SaysOnceHowCirclesEndInAFight) {
                 Pilot::Ship().GetEngine(FwdPlanetary).current = 200;
                 player.Wait();
             }
-            return std::ranges::count(
-                reader.GetMessages(),
-                "Computer: we fly circles. Slower ships turn into him: S brakes.");
+            return std::ranges::count(reader.GetMessages(),
+                                      "Computer: we fly circles. Slower ships turn into him: S brakes.");
         };
         const char* const hit = "trigger event { 'type' => 'ShipHit', 'ship' => scenario.playerShip,"
                                 " 'attacker' => scenario.findObject('Intruder'), 'damage' => 1 };";
