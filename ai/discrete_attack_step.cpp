@@ -260,7 +260,7 @@ void DiscreteAttack::KeepAboveGround() {
     TarnLocation* const place = ship.game.starSystem.get();
     const float air = ship.GetExtraEngine().atmosphereFactor;
     float enough = (air + 1) * 800, least = air * 150 + 100; // metres
-    if (place && ship.altitude < enough) {
+    if (place && target && ship.altitude < enough) {
         constexpr float lowest = 50, room = 250;
         const float height = place->SurfaceDistance(target->GetPosition(), nullptr);
         least = std::clamp(height, lowest, least);

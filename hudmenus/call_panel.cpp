@@ -10,6 +10,7 @@
 #include "hudmenus/flight_menu.h"
 #include "interiors/interior_menu.h"
 #include "people/phone.h"
+#include "player/gun_post.h"
 #include "player/ship_tarn.h"
 #include "windows/word_wrap.h"
 
@@ -121,7 +122,8 @@ void CallPanel::WriteTalk() {
 
 void CallPanel::DrawHead() {
     const ShipTarn* const ship = game.playerShip;
-    const bool isInCabin = ship && ship->ShowsCabin() && ship->GetCabin()->ShowsCaller();
+    const bool isInCabin = ship && ship->ShowsCabin() && ship->GetCabin()->ShowsCaller() &&
+                           !FindGunPost(game.innerObject); // from there he doesn't see it
     IDirect3DTexture9* const picture = ship && !isInCabin ? ship->caller.GetPicture() : nullptr;
     if (!picture || place.headWidth <= 0)
         return;

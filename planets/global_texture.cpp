@@ -133,8 +133,8 @@ void GrowRings(std::vector<std::uint8_t>& marks, std::size_t width, int count, c
             next.push_back(place);
         }
     };
-    for (std::size_t i = 1; i < marks.size(); ++i) // most lie among others of their kind
-        for (const std::size_t other : {i - 1, i >= width ? i - width : i})
+    for (std::size_t i = 0, x = 0; i < marks.size(); ++i, x = x + 1 < width ? x + 1 : 0)
+        for (const std::size_t other : {x > 0 ? i - 1 : i + width - 1, i >= width ? i - width : i})
             if (marks[i] != marks[other] && (marks[i] == Marked || marks[other] == Marked))
                 take(marks[i] == Marked ? other : i);
     for (; count > 0 && !next.empty(); --count) {
@@ -170,6 +170,20 @@ void SpreadLand(TextureImage& picture, bool knowsSea) {
     });
 }
 
+// Each game asks for the same picture again, and more than once.
+void SpreadKnownLand(TextureImage& picture) {
+    static std::mutex mutex;
+    static TextureImage before, after;
+    const std::lock_guard guard(mutex);
+    if (picture.width != before.width || picture.pixels != before.pixels) {
+        TextureImage read = picture;
+        SpreadLand(picture, true);
+        after = picture;
+        before = std::move(read);
+    }
+    picture.pixels = after.pixels;
+}
+
 } // namespace
 
 TextureImage LoadGlobalImage(const std::string& folder, const GroundMap& map) {
@@ -182,10 +196,12 @@ TextureImage LoadGlobalImage(const std::string& folder, const GroundMap& map) {
     if (picture.pixels.empty() || !picture.Convert(ImageWork) || !picture.ConvertFlipped(NorthFirst))
         picture.Clear();
     if (!picture.pixels.empty()) {
+        picture.mipCount = 1; // smaller ones are made of what follows
+        picture.pixels.resize(std::size_t(picture.width) * picture.height * 4);
         const bool knowsSea = HasAlpha(picture);
         if (!knowsSea)
             MarkSea(picture, map);
-        SpreadLand(picture, knowsSea);
+        knowsSea ? SpreadKnownLand(picture) : SpreadLand(picture, false);
     }
     return picture;
 }

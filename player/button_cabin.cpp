@@ -213,13 +213,13 @@ bool CabinaHud::Scroll(int rows) {
 
 // ---- Drawing
 
-// As he sees it who looks straight ahead.
+// As he sees it who looks straight ahead. What hangs above his eyes is in nobody's way.
 float CabinaHud::FindTop(float left, float right) const {
     float top = 1;
     for (const auto& [stand, part] : faces) {
         const float away = std::max(stand.t.z, 0.1f), middle = 0.5f + 0.5f * stand.t.x / (SeenAcross * away),
                     half = 0.5f * std::abs(stand.x.x) / (SeenAcross * away);
-        if (middle - half < right && middle + half > left)
+        if (stand.t.y < 0 && middle - half < right && middle + half > left)
             top = std::min(top, 0.5f - 0.5f * (stand.t.y + std::abs(stand.y.y)) / (SeenUp * away));
     }
     return top;

@@ -9,6 +9,7 @@
 #include "objects/physics/body_frame.h"
 #include "platform/clock.h"
 #include "player/board_light.h"
+#include "player/node_stand.h"
 #include "player/ship_tarn.h"
 
 #include <algorithm>
@@ -51,8 +52,8 @@ constexpr struct {
 CabinaGolo::CabinaGolo(ShipTarn& ship, const Kind& kind)
     : CabinaBase(ship, kind.model)
     , cursor(LoadTextureFile((kind.imagesFolder + "\\cursor_nav.tga").c_str()))
-    , roll(FindNode("Roll"))
-    , pitch(FindNode("Tang"))
+    , roll(LetTurn(FindNode("Roll"), 0))
+    , pitch(LetTurn(FindNode("Tang"), 0))
     , hasLines(IsEnabled(ship.app))
     , board(ship, GetModel(), kind.hasRadar) {
     for (int type = 0; type < static_cast<int>(std::size(LampTypes)); ++type)

@@ -79,8 +79,13 @@ N5mMatrix FindStand(N5tNode& node) {
         return ComputeNodeWorldTransform(&node);
     const N5mVector front = FindFront(corners);
     const bool lies = std::abs(front.y) > 0.999f;
-    const N5mVector right = Normalized(Cross(front, lies ? N5mVector{0, 0, 1} : N5mVector{0, 1, 0})),
-                    up = Cross(right, front);
+    N5mVector right = Normalized(Cross(front, lies ? N5mVector{0, 0, 1} : N5mVector{0, 1, 0})),
+              up = Cross(right, front);
+    const N5mVector at = corners.front();
+    if (up.y * at.LengthSquared() < up.DotWith(at) * at.y) { // upside down for whoever looks there
+        right = -right;
+        up = -up;
+    }
     const Range across(corners, right), along(corners, up), towards(corners, front);
     return {right * across.Half(), up * along.Half(), -front,
             right * across.Middle() + up * along.Middle() + front * (towards.high + above)};

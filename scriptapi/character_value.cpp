@@ -200,7 +200,11 @@ constexpr ScriptMember<Owner> CharacterMembers[] = {
     {.name = "call", .call = CallLive<Call>},
     {.name = "dial", .call = CallLive<Dial>},
     {.name = "resumeCall", .call = CallLive<ResumeCall>},
-    {.name = "hangUp", .call = CallLive<Do<[](Character& one) { one.HangUp(); }>>},
+    {.name = "hangUp", .call = CallLive<Do<[](Character& one) {
+                           if (!one.GetPeople().IsConferencePlaying()) // which waits for him
+                               one.ClearTrackedPartner();
+                           one.HangUp();
+                       }>>},
     {.name = "pickUp", .call = CallLive<Do<[](Character& one) { one.PickUp(); }>>},
     {.name = "clearList", .call = CallLive<ClearAnswers>},
     {.name = "addToList", .call = CallLive<AddAnswer>},

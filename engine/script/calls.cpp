@@ -286,7 +286,7 @@ ScriptResult N5cVM::CallFunction(N5cFunction& function, N5cList& arguments) {
 // `return` and `yield`: takes the value off the stack and leaves what the caller is to find there. True when
 // the interpreter loop ends with this call.
 bool N5cVM::LeaveCall(bool finished) {
-    if (frames.Count() <= lowestFrame)
+    if (frames.Count() <= lowestFrame || scopes.Count() < frames.Last().scopes) // it closed its caller's
         throw N5cException("damaged script");
     const RetAddr frame = frames.Last();
     auto* coroutine =

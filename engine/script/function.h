@@ -14,12 +14,17 @@ public:
         : kind(kind)
         , name(std::move(name))
         , extra(std::move(extra)) {}
+    ~N5cFuncParameter() override { // a default may be a function that has one, and so on
+        for (N5cHandle* const held : {&name, &extra})
+            if (*held)
+                ReleaseNested(held->Detach());
+    }
 
     N5cHandle Clone() override;
 
     const ScriptWord kind; // ParamRequired to ParamAnyRest
-    const N5cHandle name;
-    const N5cHandle extra; // the constant that must match, or the value that a missing argument gets
+    N5cHandle name;
+    N5cHandle extra; // the constant that must match, or the value that a missing argument gets
 };
 using ScriptParameters = std::vector<N5cHandle>; // of N5cFuncParameter
 

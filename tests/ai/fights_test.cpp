@@ -345,6 +345,10 @@ TEST_F(Fights, NobodyIsLiftedIntoAnAsteroid) {
         EXPECT_GT((pilot.GetPosition() - field->At(0, 0, 0)).Length(), 480) << side.x << side.z;
         field->Remove(pilot);
     }
+    Ship& early = field->Add("Ship Scorpion", "Early", Enemy, field->At(0, 0, -440),
+                             "'DiscreteAttack', {'Target' => 'Not there yet'}", 1);
+    field->Fight(2);
+    EXPECT_FALSE(early.IsExploded());
 }
 
 TEST_F(Fights, NobodyFollowsIntoAnAsteroid) {

@@ -40,6 +40,8 @@ constexpr std::string_view Functions = R"(
     coroutine c(n, 2, _, m = 1) yield n;
     f(1, 3, 0); f(1, 3, 0, 4, 5, 6); f(2, 'y'); f(1);
     coroutine autorun main() call (c, 1, 2, 0);
+    function g(a) { with ({}) { var b = a; if (b) return b; } }
+    with ({}) { var d = g(1); }
 )";
 
 void RunDamaged(const std::string& path) {

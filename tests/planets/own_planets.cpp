@@ -167,6 +167,19 @@ TEST_F(OwnPlanet, HasAShoreInTheColoursOfItsLand) {
     }
 }
 
+TEST_F(OwnPlanet, MayHaveCoastsAcrossThePicturesEdge) {
+    Paint("GlobalInfoMap.tga", 0xFFFFFF00);
+    const GroundMap map(folder, TernaRadius * 1000);
+    constexpr std::uint32_t land = 0x804020;
+    for (const int step : {1, -1}) {
+        WriteKey("GlobalTex", Paint("globe.tga", [&](int x, int y) {
+                     const int row = y + (x < Side / 2 ? 0 : step);
+                     return row >= Side / 4 && row < Side * 3 / 4 ? 0xFF000000 | land : 0x4040A0FF;
+                 }));
+        EXPECT_EQ(GlobeColours(folder, map).At({0.5 / Side, 0.5, 0}) & 0xFFFFFF, land);
+    }
+}
+
 // Colours that are all equally light lie on no line from dark to light.
 TEST_F(OwnPlanet, KeepsTheColoursOfItsGround) {
     Paint("GlobalInfoMap.tga", 0xFFFFFFFF);
