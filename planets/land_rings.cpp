@@ -45,23 +45,36 @@ constexpr const char* CoverWords[] = {"land", "land sea shore", "sea open"};
 
 // From high up coasts are those of the globe, wherever the lattice has them, and the sea knows neither
 // seasons nor details.
-LandRings::Key LandRings::Find(Ring ring, Season season, Cover cover) {
+LandRings::Key LandRings::KeyOf(Ring ring, Season season, Cover cover) {
     if (ring == High)
         return {High, season, Cover::Shore};
     return cover == Cover::Sea ? Key{Far, Season::Summer, cover} : Key{ring, season, cover};
 }
 
-LandRings::LandRings(const TerrainMaterialSet& materials) {
+std::shared_ptr<const LandRings> LandRings::Find(const TerrainMaterialSet& materials) {
+    static std::map<std::string, std::shared_ptr<const LandRings>> known; // by all that they are made of
     const std::string vertex = ReadWholeText("vsh\\land.vsh").value_or(""),
                       pixel = ReadWholeText("psh\\land.psh").value_or("");
-    if (vertex.empty() || pixel.empty()) {
+    if (vertex.empty() || pixel.empty())
         Log("the shaders of the ground are missing");
+    std::string all = vertex + pixel;
+    for (const Season season : {Season::Summer, Season::Winter})
+        if (materials.Has(season))
+            all += materials.DefineConstants(season);
+    auto& rings = known[all];
+    if (!rings)
+        rings.reset(new LandRings(vertex, pixel, materials));
+    return rings;
+}
+
+LandRings::LandRings(const std::string& vertex, const std::string& pixel,
+                     const TerrainMaterialSet& materials) {
+    if (vertex.empty() || pixel.empty())
         return;
-    }
     for (const Season season : {Season::Summer, Season::Winter})
         for (const Ring ring : {Near, Far, High})
             for (const Cover cover : {Cover::Land, Cover::Shore, Cover::Sea}) {
-                const Key key = Find(ring, season, cover);
+                const Key key = KeyOf(ring, season, cover);
                 if (shaders.contains(key) || (season == Season::Winter && !materials.Has(season)))
                     continue;
                 const std::string words = std::string(RingWords[std::get<Ring>(key)]) + ' ' +
@@ -74,10 +87,10 @@ LandRings::LandRings(const TerrainMaterialSet& materials) {
                     shaders.clear();
                     return;
                 }
-                shaders.emplace(key, std::move(pair));
+                shaders.emplace(key, Shader{std::move(pair)});
             }
 }
 
 void LandRings::Bind(Ring ring, Season season, Cover cover) const {
-    shaders.at(Find(ring, season, cover)).Bind();
+    shaders.at(KeyOf(ring, season, cover)).Bind();
 }

@@ -5,6 +5,8 @@
 #include "planets/terrain_materials.h"
 
 #include <map>
+#include <memory>
+#include <string>
 #include <tuple>
 
 // The ground's shaders for each distance, season and kind of ground: what isn't seen there costs nothing. All
@@ -12,7 +14,8 @@
 // of these.
 class LandRings {
 public:
-    explicit LandRings(const TerrainMaterialSet& materials);
+    // A planet's are kept for its next time, with all that drivers made of them.
+    static std::shared_ptr<const LandRings> Find(const TerrainMaterialSet& materials);
 
     enum Ring { Near, Far, High }; // the last one from so high up that the ground passes into the globe
     using Cover = LandLattice::Cover;
@@ -20,19 +23,28 @@ public:
     explicit operator bool() const { return !shaders.empty(); }
     void Bind(Ring ring, Season season, Cover cover) const;
 
-    // Binds one after the other.
+    // Binds one after the other that has never been bound.
     template <class Draw>
-    void ForEach(Season season, Draw draw) const {
-        for (const auto& [key, pair] : shaders)
-            if (std::get<Season>(key) == season) {
-                pair.Bind();
+    void ForEachNew(Season season, Draw draw) const {
+        for (const auto& [key, shader] : shaders)
+            if (std::get<Season>(key) == season && shader.isNew) {
+                shader.Bind();
                 draw();
             }
     }
 
 private:
+    struct Shader {
+        void Bind() const {
+            isNew = false;
+            pair.Bind();
+        }
+        ShaderPair pair;
+        mutable bool isNew = true; // for the drawing thread
+    };
     using Key = std::tuple<Ring, Season, Cover>;
-    static Key Find(Ring ring, Season season, Cover cover);
+    static Key KeyOf(Ring ring, Season season, Cover cover);
+    LandRings(const std::string& vertex, const std::string& pixel, const TerrainMaterialSet& materials);
 
-    std::map<Key, ShaderPair> shaders;
+    std::map<Key, Shader> shaders;
 };

@@ -115,7 +115,7 @@ Landscape::Landscape(Kind kind, const std::string& folder, const GroundMap& map,
         seaColour = SeaColours(folder).deep;
         waveColour = WaterSurface::ReadMeanColour(folder);
         materials.emplace(folder, map);
-        rings.emplace(*materials);
+        rings = LandRings::Find(*materials);
         if (const std::string detail = folder + "ring.dds"; FileExists(detail.c_str()))
             if (TextureHolder grain(LoadTextureFileAs(detail.c_str(), ImageARGB32, 0)); grain)
                 textures[GroundStage] = std::move(grain);
@@ -272,7 +272,8 @@ void Landscape::DrawPlanes(const BodyView& view, const PlanetPlanes& planes, flo
         DevSetTexture(nullptr, stage);
 }
 
-// Where both meet, winter lies over the summer's ground. All shaders can be made ready by drawing with them.
+// Where both meet, winter lies over the summer's ground. All shaders can be made ready, by drawing with them
+// once.
 void Landscape::DrawSeasons(const BodyView& view, float part, bool withAllShaders) const {
     constexpr DWORD layers = 4, relief = 5;
     constexpr float patches = 0.75f; // beyond it there are none of the other season
@@ -329,7 +330,7 @@ void Landscape::DrawSeasons(const BodyView& view, float part, bool withAllShader
                 DrawBlocks(*grids[i], sight, blocks);
             }
         if (withAllShaders)
-            rings->ForEach(season, [&] { DrawBlocks(*grids[0], sight, seen[0]); });
+            rings->ForEachNew(season, [&] { DrawBlocks(*grids[0], sight, seen[0]); });
     }
     DevSetTexture(nullptr, layers);
     DevSetTexture(nullptr, relief);

@@ -108,7 +108,7 @@ private:
     std::array<TextureHolder, 4> textures;
     std::optional<GlobeColours> colours; // of an earth, as all that follows
     std::optional<TerrainMaterialSet> materials;
-    std::optional<LandRings> rings;
+    std::shared_ptr<const LandRings> rings;
     std::vector<D3DXVECTOR4> constants;
     float glint = 0;                 // of the sun on water
     N5mVector seaColour, waveColour; // where it is deep, from high up and near by

@@ -23,7 +23,9 @@ protected:
 
     void SetUp() override {
         Stage::SetUp();
-        folder = (start / "own_planet").string() + '/';
+        // One for each: what is read of a planet's settings stays known by their path.
+        const auto* const test = testing::UnitTest::GetInstance()->current_test_info();
+        folder = (start / "own_planets" / test->name()).string() + '/';
         std::filesystem::remove_all(folder);
         std::filesystem::create_directories(folder);
     }
