@@ -82,7 +82,7 @@ void ShipTarn::Update() {
     sounds.Update();
     strain.Update(time);
     MoveGear();
-    HoverAfterTakeOff();
+    EndHovering();
     views.Settle(time);
     if (ShowsCabin())
         cabin->Update(time, strain.GetStrength());
@@ -236,13 +236,16 @@ void ShipTarn::MoveGear() {
 }
 
 // Whoever takes off may let go of the key, and look around.
-void ShipTarn::HoverAfterTakeOff() {
+void ShipTarn::OnCollidableChanged() {
+    Ship::OnCollidableChanged();
+    hovers = !HasCollidable() && GetEngine(EngineUp).request;
+}
+
+void ShipTarn::EndHovering() {
     constexpr float idle = 0.01f; // of the throttle
-    if (HasCollidable())
-        hovers = GetEngine(EngineUp).request;
-    else if (GetAI().GetTaskCount() > 0 || GetEngine(EngineDown).request ||
-             GetEngine(FwdPlanetary).GetThrustFraction() > idle ||
-             GetEngine(FwdOrbital).GetThrustFraction() > idle)
+    if (GetAI().GetTaskCount() > 0 || GetEngine(EngineDown).request ||
+        GetEngine(FwdPlanetary).GetThrustFraction() > idle ||
+        GetEngine(FwdOrbital).GetThrustFraction() > idle)
         hovers = false;
 }
 

@@ -120,6 +120,7 @@ public:
     void Repair() override;
     void Explode() override { OnDestroyed(); }
     void PlaceOnGround() override;
+    void OnCollidableChanged() override;
 
     // In a saved game: what the player looks from and at.
     void SaveView(Storage& storage) const;
@@ -176,7 +177,7 @@ private:
     void ShakeStick();
     void Steer();
     void MoveGear();
-    void HoverAfterTakeOff();
+    void EndHovering(); // when the player flies on
     void LoseDisplay();
 
     bool HasTowerWeapons() const;

@@ -19,6 +19,7 @@ template <class Exchange>
 void Ship::ExchangeState(dmShip& record, Exchange exchange) {
     exchange(record.Fuel, parts->power.fuel);
     exchange(record.Energy, parts->power.energy);
+    exchange(record.Hovers, hovers);
     exchange(record.Hull, parts->damage.hull);
     exchange(record.FakeFire, parts->hullFire.fake);
     exchange(record.FakeAtmoFire, parts->air.fakeFire);

@@ -56,6 +56,7 @@ struct dmShipState {
     bool RelaxedNoFuel = false;
     bool OverridePhysics = false;
     bool Physics = true; // off: it stays where it is put
+    bool Hovers = false; // since it took off
     int Disguise = 0;
     bool Hidden = false;
     bool Cloaked = false; // without an upgrade for it
@@ -91,8 +92,8 @@ struct dmShipState {
 
     template <class Self, class Visitor>
     static void Visit(Self& state, Visitor& visit) {
-        auto& [AdvancedAutopilot, Energy, TowerAIEnabled, RelaxedNoFuel, OverridePhysics, Physics, Disguise,
-               Hidden, Cloaked, AlwaysInPlayerWorld, Burning, DefenceShield, Hull, FakeFire,
+        auto& [AdvancedAutopilot, Energy, TowerAIEnabled, RelaxedNoFuel, OverridePhysics, Physics, Hovers,
+               Disguise, Hidden, Cloaked, AlwaysInPlayerWorld, Burning, DefenceShield, Hull, FakeFire,
                CabinaRenderElements, DamageNodes, Systems, SystemTimes, Level, LeaderWaitPlayer,
                DockingObjectName, DockingCheckPoint, Overheat, Engines, LinearVelocity, AngularVelocity,
                GodsMode, FullGM, FakeAtmoFire, FakeAtmoFireIntensity, Owner, AI, AIQueue, Fuel, Weapons,
@@ -103,6 +104,7 @@ struct dmShipState {
         visit.Rare("RelaxedNoFuel", RelaxedNoFuel);
         visit.Rare("OverridePhysics", OverridePhysics);
         visit.Rare("Physics", Physics, true);
+        visit.Rare("Hovers", Hovers);
         visit.Rare("Disguise", Disguise);
         visit.Rare("Hidden", Hidden);
         visit.Rare("Cloaked", Cloaked);

@@ -400,6 +400,18 @@ TEST(Saves, LeaveWhoHasLandedWhereHeStands) {
                   pilot.Ship().RequestEngine(EngineDown, false);
                   isLeftThere();
 
+                  // He has just taken off, and does nothing.
+                  pilot.Ship().RequestEngine(EngineUp, true);
+                  player.WaitUntil([&] { return pilot.Ship().altitude > 16; });
+                  pilot.Ship().RequestEngine(EngineUp, false);
+                  player.Wait(2);
+                  pilot.Game().SaveGame(false, false, "Hovering", nullptr, SaveAsBinary);
+                  pilot.Load(pilot.SaveNamed("Hovering"));
+                  pilot.WaitForGame();
+                  const double loaded = N5aGameTime();
+                  player.WaitUntil([&] { return N5aGameTime() > loaded + 6; });
+                  EXPECT_GT(pilot.Ship().altitude, 15);
+
                   // Whoever has flown off since then isn't put back when he comes out of a room.
                   const TVector<double> above = pilot.Ship().GetPosition() * 1.02;
                   pilot.Ship().SetCollidable(nullptr);
