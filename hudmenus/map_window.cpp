@@ -28,18 +28,27 @@ MapWindow::MapWindow(FlightMenu& menu)
     build.AddButton("Button_close_window_", {HudCommand::CloseMap, &build.kit.sounds.cancel});
 }
 
+void MapWindow::ShowPlace() {
+    location = game.starSystem ? game.starSystem->GetDescription() : nullptr;
+    map->Open();
+    SetMode(map->GetMode());
+}
+
 void MapWindow::SetMode(int mode) {
     for (int i = 0; i < ModeCount; ++i)
         modes[static_cast<std::size_t>(i)]->SetStateBit(N5wgWindow::Pressed, i == mode);
     map->SetMode(mode);
-    const dmLocation* const location = game.starSystem ? game.starSystem->GetDescription() : nullptr;
     place->SetText(location && location->system
                        ? FillIn(Localise("hud_map_here"),
                                 std::string(location->system->Text) + ", " + std::string(location->Text))
                        : "");
 }
 
-void MapWindow::Refresh(float) { map->DrawChart(); }
+void MapWindow::Refresh(float) {
+    if (game.starSystem && game.starSystem->GetDescription() != location) // he has flown on while he reads
+        ShowPlace();
+    map->DrawChart();
+}
 
 bool MapWindow::OnCommand(int command) {
     if (command >= HudCommand::FirstMapMode && command < HudCommand::FirstMapMode + ModeCount) {
@@ -48,8 +57,7 @@ bool MapWindow::OnCommand(int command) {
     }
     if (command == HudCommand::OpenMap) {
         if (!menu.IsLocked() && !menu.IsMenuActive() && game.playerShip) {
-            map->Open();
-            SetMode(map->GetMode());
+            ShowPlace();
             menu.Open(*this, FlightMenu::GoesOn);
         }
         return true;

@@ -2,6 +2,8 @@
 #include "effects/environment_cube_map.h"
 #include "engine/render/device.h"
 #include "engine/script/vm.h"
+#include "game/hud.h"
+#include "game/menu_commands.h"
 #include "people/phone.h"
 #include "ships/ship_docking.h"
 #include "stations/station_kinds.h"
@@ -62,11 +64,16 @@ TEST(Gates, LeadToAnotherSunAndBack) {
             for (const auto& [frame, gate, place, exit] : ways) {
                 SCOPED_TRACE(gate + std::string(" ") + std::to_string(frame));
                 game.clock.fixedStep = frame;
+                game.hudMenu->Send(HudCommand::OpenMap); // which he reads on the way
                 FlyThrough(player, gate, {"Wingman", "Hunter"});
                 player.WaitUntil(
                     [&] { return GetPlace() == std::string(place) && !game.loadingScreen->IsRunning(); }, 60);
                 EXPECT_TRUE(Find(exit) && Find(exit)->GetModelNode()) << "it would come up later";
                 ArriveAt(player, place);
+                const auto namesPlace = [&](N5wText& text) { return text.GetText().ends_with(place); };
+                EXPECT_TRUE(FindControl<N5wText>(game.hudMenu->GetSystem(), namesPlace));
+                game.hudMenu->Send(HudCommand::CloseMap);
+                player.Wait(2);
                 player.Photograph(std::string("behind ") + gate + ".png");
                 EXPECT_TRUE(Find("Wingman"));
                 EXPECT_TRUE(Find("Hunter"));
