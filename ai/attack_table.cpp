@@ -258,9 +258,18 @@ const std::vector<ManeurKind>* AttackTable::SelectManeurs(int pilotLevel,
 static constexpr const char* TableNames[] = {"AttackTable_Default", "AttackTable_Tower",
                                              "AttackTable_Cruiser", "AttackTable_Ground"};
 
+// What the file includes may have the table that was meant: then nothing is missing.
+static void NoteUnknownTables(const N5cHandle& globals, std::string_view file) {
+    for (std::uint32_t i = 0; i < globals.Count(); ++i)
+        if (const std::string name(globals.KeyAt(i).GetString());
+            name.starts_with("AttackTable_") && std::ranges::find(TableNames, name) == std::end(TableNames))
+            LogOnce(std::string(PilotFileName(file)) + ": nothing reads '" + name + "'");
+}
+
 static std::deque<AttackTable> ReadAttackTables(std::string_view file) {
     std::deque<AttackTable> tables;
     ReadPilotFile(file, [&](const N5cHandle& globals) {
+        NoteUnknownTables(globals, file);
         for (const char* name : TableNames) {
             const N5cHandle table = FindMember(globals, name);
             const BeingRead reading("table", name);

@@ -50,9 +50,14 @@ bool IsFarAway(const RoomPeople::Person& person) {
     return person.GetPlace().t.Length() > far;
 }
 
-void NoteIfNowhere(const Persona& persona, const dmWorld& world) {
-    if (!persona.location.IsEmpty() && !world.HasRoom(persona.location))
+void NoteIfUnseen(const Persona& persona, const dmWorld& world) {
+    if (persona.location.IsEmpty())
+        return;
+    if (!world.HasRoom(persona.location))
         LogOnce(std::string(persona.name) + " is nowhere: there is no room called '" +
+                std::string(persona.location) + "'");
+    else if (persona.model.IsEmpty())
+        LogOnce(std::string(persona.name) + " has no model: nobody sees him in '" +
                 std::string(persona.location) + "'");
 }
 
@@ -95,7 +100,7 @@ void RoomPeople::PlaceAll() {
     const CharactersEnum* const all = room.GetStoryPeople();
     for (std::size_t i = 0; all && i < all->GetCount(); ++i) {
         Place(all->At(i));
-        NoteIfNowhere(all->At(i).persona, *room.game.world);
+        NoteIfUnseen(all->At(i).persona, *room.game.world);
     }
 }
 

@@ -42,7 +42,7 @@ Dialog::Dialog(CharactersEnum& people, Character& character)
     , table(character.GetDialog()) {
     const N5String begin = character.persona.dialogNode;
     hasAnswered = !begin.IsEmpty() && begin != FirstNode; // before the game was saved
-    NoteLostAnswers();
+    NoteMistakes();
     GoTo(begin.IsEmpty() ? FirstNode : begin);
     if (room)
         room->BeginDialog(character);
@@ -61,18 +61,24 @@ void Dialog::GoTo(const N5String& name) {
     character->persona.dialogNode = name;
 }
 
-// Whoever picks one sees an empty line and hears no more.
-void Dialog::NoteLostAnswers() const {
+// Whoever picks a lost answer sees an empty line and hears no more.
+void Dialog::NoteMistakes() const {
     const std::string whose =
         std::string(character->persona.name) + "'s dialog " +
         (character->GetDialogName().IsEmpty() ? "" : "'" + std::string(character->GetDialogName()) + "' ");
     if (!FindNode(FirstNode))
         LogOnce(whose + "has no '" + FirstNode + "' to begin with");
-    for (std::uint32_t i = 0; i < table.Count(); ++i)
+    for (std::uint32_t i = 0; i < table.Count(); ++i) {
+        const std::string from = "'" + std::string(table.KeyAt(i).GetString()) + "'";
         for (const Answer& answer : ListAnswers(table.ValueAt(i)))
-            if (!FindNode(answer.node))
-                LogOnce(whose + "has no '" + std::string(answer.node) + "', to which '" +
-                        std::string(table.KeyAt(i).GetString()) + "' leads");
+            if (answer.node.IsEmpty())
+                LogOnce(whose + "has an answer to " + from + " without a 'name'");
+            else if (!FindNode(answer.node))
+                LogOnce(whose + "has no '" + std::string(answer.node) + "', to which " + from + " leads");
+        const N5String speaker = ReadText(table.ValueAt(i), "character");
+        if (!speaker.IsEmpty() && speaker != "Player" && !people.Find(speaker))
+            LogOnce(whose + "has a line of '" + std::string(speaker) + "', whom nobody knows, in " + from);
+    }
 }
 
 Character& Dialog::FindSpeaker() const {

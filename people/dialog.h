@@ -41,7 +41,7 @@ private:
 
     N5cHandle FindNode(const N5String& name) const;
     void GoTo(const N5String& name);
-    void NoteLostAnswers() const;
+    void NoteMistakes() const;
     Character& FindSpeaker() const;
     N5String GetFile(const char* member, const char* folder, const char* ending) const;
     N5String GetText() const;

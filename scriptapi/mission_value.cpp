@@ -3,6 +3,7 @@
 #include "engine/script/live_members.h"
 #include "game/running_game.h"
 #include "mission/mission.h"
+#include "platform/log.h"
 
 namespace {
 
@@ -45,6 +46,8 @@ void SetState(Mission& mission, MissionTask& task, const N5cHandle& value) {
     task.state = state == StateNames[MissionTask::Done]     ? MissionTask::Done
                  : state == StateNames[MissionTask::Failed] ? MissionTask::Failed
                                                             : MissionTask::Active;
+    if (state != StateNames[task.state])
+        Log("No task is ever '%s': it is 'active', 'done' or 'failed'", state.CharPtr());
     if (task.state != MissionTask::Active)
         mission.Tell(task.state == MissionTask::Done ? Mission::News::Done : Mission::News::Failed);
 }

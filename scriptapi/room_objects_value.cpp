@@ -5,6 +5,7 @@
 #include "game/running_game.h"
 #include "interiors/room.h"
 #include "scriptapi/room_lights_value.h"
+#include "scriptapi/world_object.h"
 #include "world/equipment.h"
 #include "world/interior.h"
 #include "world/world.h"
@@ -263,7 +264,8 @@ constexpr ScriptMember<RoomOwner> ItemsMembers[] = {
              return ScriptResult::Success;
          }},
     {.name = "add", .call = CallRoom<[](RoomOwner& owner, const Arguments& arguments) {
-                        if (dmEquipmentInfo* type = FindType(owner, arguments.Text(0)))
+                        dmWorld* const world = owner.game->world.get();
+                        if (dmEquipmentInfo* type = world ? FindGoods(*world, arguments.Text(0)) : nullptr)
                             AddItem(*owner.record.Get(), *type, arguments.Float(1, 1));
                         return N5cHandle();
                     }>},

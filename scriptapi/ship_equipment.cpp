@@ -254,7 +254,7 @@ constexpr ScriptMember<CargoOwner> ItemMembers[] = {
 };
 
 N5cHandle AddCargo(Record& record, const CallArguments& arguments) {
-    if (dmEquipmentInfo* type = record.location->world->FindEquipment(arguments.Text(0).View()))
+    if (dmEquipmentInfo* type = FindGoods(*record.location->world, arguments.Text(0)))
         AddItem(AsShip(record).Cargo, *type, arguments.Float(1, 1));
     return {};
 }

@@ -4,6 +4,7 @@
 #include "platform/log.h"
 #include "scriptapi/object_members.h"
 #include "world/ship.h"
+#include "world/world.h"
 
 static WeakReference<Mission> runningMission;
 
@@ -14,6 +15,13 @@ int FindSide(const N5String& name, const Words& sides) {
     if (!sides.Knows(name))
         Log("There is no side called '%s': it should be %s", name.CharPtr(), sides.List().c_str());
     return sides.Find(name);
+}
+
+dmEquipmentInfo* FindGoods(const dmWorld& world, const N5String& name) {
+    dmEquipmentInfo* const found = world.FindEquipment(name);
+    if (!found)
+        Log("There is no equipment called '%s'", name.CharPtr());
+    return found;
 }
 
 ObjectMetatable::ObjectMetatable(dmLocationObject* record, Members own)

@@ -9,6 +9,8 @@
 class Mission;
 class dmLocationObject;
 class dmShip;
+class dmWorld;
+struct dmEquipmentInfo;
 
 // An object of the world as scripts hold it. It is false, and refuses every member, once the object has left
 // the world.
@@ -36,6 +38,9 @@ dmShip& NeedShip(const CallArguments& arguments, std::uint32_t index, const char
 // The side that a script names: a dmLocationObject::Hostility. The log names a word that stands for none.
 constexpr Words ScriptSides = {{"", "friend", "enemy"}, false, "neutral"};
 int FindSide(const N5String& name, const Words& sides = ScriptSides);
+
+// What somebody is given or sells. Null for a name that nothing has; the log tells it.
+dmEquipmentInfo* FindGoods(const dmWorld& world, const N5String& name);
 
 // The mission that objects belong to; null when there is none.
 Mission* GetRunningMission();

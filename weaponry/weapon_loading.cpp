@@ -34,9 +34,9 @@ Weapon* Weapons::Add(ShipWeapon& slot, const std::function<void(Weapon&)>& mount
     std::unique_ptr<Weapon> weapon = type ? CreateWeapon(type->SubType) : nullptr;
     if (!weapon) {
         const dmLocationObject* const record = owner.GetDescription();
-        Log("'%s' carries '%s', which is no weapon%s%s", record ? record->Name.CharPtr() : "",
-            slot.WeaponName.CharPtr(), type ? " of a known SubType: " : "",
-            type ? type->SubType.CharPtr() : "");
+        LogOnce("'" + (record ? std::string(record->Name) : std::string()) + "' carries '" +
+                std::string(slot.WeaponName) + "', which is no weapon" +
+                (type ? " of a known SubType: " + std::string(type->SubType) : std::string()));
         return nullptr;
     }
     weapon->set = this;

@@ -36,7 +36,7 @@ BeingRead::BeingRead(const N5cHandle& list)
 }
 
 BeingRead::~BeingRead() {
-    if (record == this)
+    if (record == this && isKnown)
         NoteUnread();
     innermost = outer;
 }
@@ -51,6 +51,11 @@ void BeingRead::Note(const N5cHandle& table, const char* member, const N5cHandle
         entry.table = table;
         entry.lookedUp.insert(member);
     }
+}
+
+void BeingRead::NoteUnknown() {
+    if (innermost && innermost->record)
+        innermost->record->isKnown = false;
 }
 
 void BeingRead::NoteUnread() const {
@@ -90,9 +95,7 @@ void NoteMistake(const std::string& mistake) {
     for (const BeingRead* at = innermost; at; at = at->outer)
         if (!at->name.empty())
             text = at->name + ": " + text;
-    static thread_local std::string last;
-    if (text != std::exchange(last, text)) // each member is looked up in what should be a table
-        Log("%s", text.c_str());
+    LogOnce(text); // each member is looked up in what should be a table
 }
 
 void NoteMistake(const N5cHandle& value, const char* expected) {

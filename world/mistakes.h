@@ -30,6 +30,9 @@ public:
     // A member was looked up: the name is that of its value, if it was there, from now on.
     static void Note(const N5cHandle& table, const char* member, const N5cHandle& value);
 
+    // Nobody knows what the record is: then it doesn't matter that nobody reads its members.
+    static void NoteUnknown();
+
 private:
     friend void NoteMistake(const std::string& mistake);
     friend void NoteMistake(const N5cHandle& value, const char* expected);
@@ -44,6 +47,7 @@ private:
     BeingRead* const outer;
     const std::string name;
     BeingRead* const record; // the innermost one; may be null
+    bool isKnown = true;
     std::vector<std::pair<const N5cResource*, std::string>> members;
     std::map<const N5cResource*, Table> tables; // of a record
 };

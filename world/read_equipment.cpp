@@ -320,6 +320,7 @@ std::unique_ptr<dmEquipmentInfo> ReadEquipment(const N5cHandle& table) {
         if (typeName.GetString() == type.name)
             return type.read(table);
     NoteMistake(typeName, "a kind of equipment");
+    BeingRead::NoteUnknown();
     return nullptr;
 }
 

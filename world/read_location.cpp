@@ -54,6 +54,8 @@ void ReadPlanet(const N5cHandle& table, dmPlanet& planet) {
     ReadRequired(table, "Type", type);
     planet.Type = BodyType(type);
     ReadRequired(table, "Radius", planet.Radius);
+    if (!(planet.Radius > 0))
+        NoteMistake(FindMember(table, "Radius"), "more than 0");
     ReadRequired(table, "InitialNumber", planet.InitialNumber);
     ReadColor(table, "Color0", planet.Color0);
     ReadColor(table, "Color1", planet.Color1);
@@ -113,6 +115,8 @@ std::unique_ptr<dmLocation> MakeLocation(const N5cHandle& table, const N5cHandle
         ReadAsteroidField(details, *field);
         return field;
     }
+    NoteMistake(FindMember(table, "Type"), "'Planet' or 'Asteroid'");
+    BeingRead::NoteUnknown();
     return nullptr;
 }
 
@@ -120,10 +124,8 @@ std::unique_ptr<dmLocation> ReadLocation(dmWorld& world, const N5cHandle& table,
     const BeingRead reading("location", name);
     const N5cHandle details = TakeMember(table, "Location");
     std::unique_ptr<dmLocation> location = MakeLocation(table, details);
-    if (!location) {
-        NoteMistake("it is of an unknown type");
+    if (!location)
         return nullptr;
-    }
     location->Name = name;
     ReadRequired(table, "Text", location->Text);
     ReadRequired(table, "ResourcePath", location->ResourcePath);

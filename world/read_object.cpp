@@ -1,4 +1,5 @@
 #include "engine/core/matrix.h"
+#include "world/equipment.h"
 #include "world/location.h"
 #include "world/object_types.h"
 #include "world/position.h"
@@ -88,10 +89,31 @@ void Turn(const N5cHandle& table, dmLocationObject& object) {
     object.Orientation = TurnToHorizon(rotation, object.Latitude, object.Longitude);
 }
 
-// Others are a model, or nothing that is seen.
-bool NeedsType(ObjectKind kind) {
-    using enum ObjectKind;
-    return kind == Station || kind == Port || kind == Ship || kind == SpaceMine || kind == GroundMateriel;
+// None for those that are a model, or nothing that is seen.
+EquipmentKind GetNeededType(ObjectKind kind) {
+    switch (kind) {
+    case ObjectKind::Station:
+        return EquipmentKind::Station;
+    case ObjectKind::Port:
+        return EquipmentKind::Port;
+    case ObjectKind::Ship:
+        return EquipmentKind::Ship;
+    case ObjectKind::SpaceMine:
+        return EquipmentKind::SpaceMine;
+    case ObjectKind::GroundMateriel:
+        return EquipmentKind::GroundMateriel;
+    default:
+        return EquipmentKind::None;
+    }
+}
+
+void NoteWrongModel(const dmLocationObject& object) {
+    const EquipmentKind needed = GetNeededType(object.kind);
+    if (needed == EquipmentKind::None || (object.typeRecord && object.typeRecord->kind == needed))
+        return;
+    NoteMistake("its model '" + std::string(object.Model) + "' is no equipment" +
+                (object.typeRecord ? " of the type '" + std::string(ObjectTypeName(object.kind)) + "'" : ""));
+    BeingRead::NoteUnknown();
 }
 
 } // namespace
@@ -123,8 +145,7 @@ std::unique_ptr<dmLocationObject> ReadLocationObject(dmWorld& world, const N5cHa
     ReadOptional(table, "NeedSave", object->NeedSave);
 
     object->typeRecord = world.FindEquipment(object->Model);
-    if (!object->typeRecord && NeedsType(object->kind))
-        NoteMistake("its model '" + std::string(object->Model) + "' is no equipment");
+    NoteWrongModel(*object);
     object->ApplyTypeRecord();
     ReadObjectParameters(world, table, location, *object);
     return object;

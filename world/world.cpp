@@ -59,6 +59,7 @@ void dmWorld::Load(std::string_view file, std::string_view secondFile) {
                           (secondFile.empty() ? std::string() : " and " + std::string(secondFile)));
     const std::lock_guard lock(N5cVM::Mutex());
     Clear();
+    LogAnew();
     RunFile(vm, file, N5cVM::AfterError::Throw);
     worldFile.Note(vm.GetGlobalTable());
     if (!secondFile.empty())
@@ -75,7 +76,10 @@ void dmWorld::ReadFromScript() {
         worldFile.Note(globals);
     ReadRequired(globals, "GameTime", GameTime);
     ReadElements(TakeMember(globals, "Equipments"), [&](const N5cHandle& element, const N5cHandle&) {
-        if (std::unique_ptr<dmEquipmentInfo> type = ReadEquipment(element))
+        std::unique_ptr<dmEquipmentInfo> type = ReadEquipment(element);
+        if (type && FindEquipment(type->Name))
+            NoteMistake("'" + std::string(type->Name) + "' is there twice, and only the first one is used");
+        if (type)
             AddEquipment(std::move(type));
     });
     ReadPersonalEmblems(TakeMember(globals, "PersonalEmblems"));

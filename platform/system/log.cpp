@@ -14,10 +14,29 @@ void Log(const char* format, ...) {
     std::fprintf(stderr, "%s\n", line);
 }
 
+namespace {
+
+struct Told {
+    std::mutex mutex;
+    std::set<std::string> lines;
+};
+
+Told& GetTold() {
+    static Told told;
+    return told;
+}
+
+} // namespace
+
 void LogOnce(const std::string& line) {
-    static std::mutex mutex;
-    static std::set<std::string> told;
-    const std::lock_guard guard(mutex);
-    if (told.insert(line).second)
+    Told& told = GetTold();
+    const std::lock_guard guard(told.mutex);
+    if (told.lines.insert(line).second)
         Log("%s", line.c_str());
+}
+
+void LogAnew() {
+    Told& told = GetTold();
+    const std::lock_guard guard(told.mutex);
+    told.lines.clear();
 }

@@ -120,9 +120,11 @@ TEST(AttackTables, MistakesInThemAreNamedWithTheirPlace) {
         else
             EXPECT_EQ(log, "");
     }
+    WriteWholeFile("misnamed.n5c", "AttackTable_Grund = { " + right + " };");
     testing::internal::CaptureStderr();
     for (int i = 0; i < 2; ++i)
-        GetAttackTable(AttackTable::Ground, "pilots1.n5c");
+        GetAttackTable(AttackTable::Ground, "misnamed.n5c");
     EXPECT_EQ(testing::internal::GetCapturedStderr(),
-              "pilots1.n5c: AttackTable_Ground is missing: pilots hang still before such targets\n");
+              "misnamed.n5c: nothing reads 'AttackTable_Grund'\n"
+              "misnamed.n5c: AttackTable_Ground is missing: pilots hang still before such targets\n");
 }

@@ -10,13 +10,15 @@ TEST(Guests, StandInTheBarAndTalk) {
     EXPECT_EQ(PlayTarn([](Player& player) {
                   StartGame(player);
                   CharactersEnum& people = *TheGame().scenario->GetMission()->characters;
-                  TheGame().vm->RunString("scenario.addCharacter('Nobody').location = 'Harbour_Baar';");
+                  TheGame().vm->RunString("scenario.addCharacter('Nobody').location = 'Harbour_Baar';"
+                                          "scenario.addCharacter('Ghost').location = 'Harbour_Bar';");
                   testing::internal::CaptureStderr();
                   auto* const harbour = new Harbour(TheGame());
                   harbour->GoToRoom(1, 1, true);
                   WaitForRoom(player, "Harbour_Bar");
                   EXPECT_EQ(testing::internal::GetCapturedStderr(),
-                            "Nobody is nowhere: there is no room called 'Harbour_Baar'\n");
+                            "Nobody is nowhere: there is no room called 'Harbour_Baar'\n"
+                            "Ghost has no model: nobody sees him in 'Harbour_Bar'\n");
                   player.Wait(10);
                   player.Photograph("guests.png");
                   InteriorRoom& room = *TheGame().GetCurrentInterior()->GetCurrentRoom();

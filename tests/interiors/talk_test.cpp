@@ -246,13 +246,16 @@ TEST_F(Calls, FindADialogThatIsMadeLater) {
     TalkTo("Tovi");
 }
 
-TEST_F(Calls, NameAnswersThatLeadNowhere) {
+TEST_F(Calls, NameTheMistakesOfADialog) {
     Run("scenario.Mara.dialog = { '__default' => { 'text' => 'Tea?', 'answers' => { { 'name' => 'yes' },"
-        " { 'name' => 'noo' } } }, 'yes' => { 'text' => 'Yes.' }, 'no' => { 'text' => 'No.' } };");
+        " { 'name' => 'noo' } } }, 'yes' => { 'text' => 'Yes.', 'character' => 'Playr' },"
+        " 'no' => { 'text' => 'No.', 'answers' => { { 'next' => 'yes' } } } };");
     testing::internal::CaptureStderr();
     TalkTo("Mara");
     EXPECT_EQ(testing::internal::GetCapturedStderr(),
-              "Mara's dialog has no 'noo', to which '__default' leads\n");
+              "Mara's dialog has no 'noo', to which '__default' leads\n"
+              "Mara's dialog has a line of 'Playr', whom nobody knows, in 'yes'\n"
+              "Mara's dialog has an answer to 'no' without a 'name'\n");
 }
 
 TEST_F(Calls, ADialogInACircleLeavesTheGameRunning) {

@@ -248,7 +248,8 @@ TEST_F(Values, NewObjects) {
 
 // They are taken for none, and the log tells the author.
 TEST_F(Values, WhoseNamesAreMisspelled) {
-    Run("scout = scenario.findObject('Scout'); w = scenario.wing({scout});");
+    Run("scout = scenario.findObject('Scout'); w = scenario.wing({scout});"
+        "scenario.mission.tasks.add('Tea');");
     const struct {
         const char *use, *line;
     } cases[] = {
@@ -258,6 +259,9 @@ TEST_F(Values, WhoseNamesAreMisspelled) {
         {"scenario.createShip('Fighter', 'Terna', 'Enemy')", ""},
         {"w.regroup('clow')", "There is no formation called 'clow'\n"},
         {"w.regroup('none')", ""},
+        {"scout.cargo.add('Tee')", "There is no equipment called 'Tee'\n"},
+        {"scenario.mission.tasks[0].state = 'dun'",
+         "No task is ever 'dun': it is 'active', 'done' or 'failed'\n"},
     };
     for (const auto& [use, line] : cases) {
         testing::internal::CaptureStderr();

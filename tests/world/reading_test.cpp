@@ -269,6 +269,11 @@ TEST(Mistakes, AreNamedWithTheirPlace) {
          "'Hut' => { 'BaseName' => 'site', 'Type' => 'Ship', 'Model' => 'Boat', 'Parameters' => { 'Weapons' "
          "=> { { 'PortNumber' => 2, 'WeaponName' => 'Gun' } } } }",
          "object 'Hut': 'PortNumber' of 'Gun' is 2 and should be from -3 to 1"},
+        {"{ 'Type' => 'Ship', 'Name' => 'Gun' }, { 'Type' => 'Weapon', 'Name' => 'Gun' }", "",
+         "'Equipments': 'Gun' is there twice, and only the first one is used"},
+        {"{ 'Type' => 'Weapon', 'Name' => 'Boat' }",
+         "'Hut' => { 'BaseName' => 'site', 'Type' => 'Ship', 'Model' => 'Boat' }",
+         "object 'Hut': its model 'Boat' is no equipment of the type 'Ship'"},
         {"", "'Hut' => { 'BaseName' => 'nowhere' }", "object 'Hut': it has neither a place nor a base point"},
         {"{ 'Type' => 'Weapon', 'Name' => 'Gun', 'Mass' => '12 kg', 'Parameters' => { 'Type' => 'Active', "
          "'PortType' => 'Secondary', 'TargetType' => 'Ground' } }",
