@@ -17,6 +17,7 @@
 namespace {
 
 constexpr char FirstNode[] = "__default";
+constexpr char NextNode[] = "__again"; // for whoever has heard the first one
 
 N5String ReadText(const N5cHandle& table, const char* member) {
     const N5cHandle value = FindMember(table, member);
@@ -40,10 +41,12 @@ Dialog::Dialog(CharactersEnum& people, Character& character)
     , character(&character)
     , room(character.GetRoom())
     , table(character.GetDialog()) {
-    const N5String begin = character.persona.dialogNode;
-    hasAnswered = !begin.IsEmpty() && begin != FirstNode; // before the game was saved
+    const N5String& left = character.persona.dialogNode;
+    const N5String begin = FindNode(left) ? left : N5String(FirstNode);
+    isFirstHeard = begin != FirstNode;
+    hasAnswered = isFirstHeard && begin != NextNode; // before the game was saved
     NoteMistakes();
-    GoTo(begin.IsEmpty() ? FirstNode : begin);
+    GoTo(begin);
     if (room)
         room->BeginDialog(character);
 }
@@ -225,6 +228,7 @@ void Dialog::Pass() {
 // ---- What follows
 
 void Dialog::Decide() {
+    isFirstHeard = true;
     const std::vector<Answer> answers = FindAnswers();
     if (answers.empty() || GetMethod() == "hangup") {
         PostEvent();
@@ -319,7 +323,8 @@ void Dialog::End() {
         return;
     if (character) {
         KeepWord();
-        character->persona.dialogNode = "";
+        const bool isStillHis = character->GetDialog().Get() == table.Get();
+        character->persona.dialogNode = isFirstHeard && isStillHis && FindNode(NextNode) ? NextNode : "";
         character->EndTalk();
     }
     if (room && people.GetRoom() == room)

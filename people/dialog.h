@@ -81,4 +81,5 @@ private:
     float sinceAnswer = 0;
     bool skipping = false, isOver = false;
     bool hasAnswered = false; // and not been asked anything since
+    bool isFirstHeard = false;
 };

@@ -118,6 +118,35 @@ TEST_F(Calls, OfferAQuestionUntilEverythingToItIsSaid) {
     EXPECT_EQ(Phone().GetAnswers().size(), 2u) << "he has praised it already";
 }
 
+// Whoever has heard somebody's first words needn't hear them again, also in a loaded game.
+TEST_F(Calls, BeginWithOtherWordsTheNextTime) {
+    const auto listen = [&](double seconds) {
+        Run("scenario.Mara.dial(scenario.Player);");
+        Pass(0.1);
+        Phone().TakeKey();
+        Pass(seconds);
+        const std::string line = LastLine();
+        Phone().TakeDigit(0);
+        Pass(1);
+        return line;
+    };
+    const std::string give = "scenario.Mara.dialog = 'tale';";
+    Run("tale = { '__default' => { 'text' => 'Hello, I am Mara Venn.' }, '__again' => { 'text' => 'Yes?' } };" +
+        give);
+    listen(0.2);
+    EXPECT_EQ(listen(0.2), "Hello, I am Mara Venn.") << "he hung up before he could read it";
+    Run("scenario.Mara.dial(scenario.Player);");
+    Pass(0.1);
+    Phone().TakeKey();
+    Pass(20);
+    EXPECT_EQ(listen(0.2), "Yes?");
+    const std::string saved = Save();
+    Load("tale = { '__default' => { 'text' => 'Hello.' }, '__again' => { 'text' => 'Yes?' } };" + saved);
+    EXPECT_EQ(listen(0.2), "Yes?");
+    Run(give);
+    EXPECT_EQ(listen(0.2), "Hello.") << "it is a new one";
+}
+
 // What the player has agreed to holds, also when he doesn't wait for the other one's last words.
 TEST_F(Calls, KeepTheirWordWhenHeHangsUp) {
     const auto hangUp = [&] {
