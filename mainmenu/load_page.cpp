@@ -168,6 +168,8 @@ void LoadPage::FillPlaceList() {
 void LoadPage::ShowDetails() {
     ClearDetails();
     const SaveEntry* save = saves->GetSelectedSave();
+    if (save && save->damaged)
+        return TellOfDamage();
     if (!save || menu.loadPageMode != Menu::SavedGames || !GetSaveScreenshot(save->path, pictureTexture))
         return;
     picture->Show();
@@ -186,14 +188,17 @@ void LoadPage::ClearDetails() {
     asked = false;
 }
 
+void LoadPage::TellOfDamage() {
+    details[2]->SetText("");
+    details[3]->SetText(Localise("menu_game_damaged"));
+}
+
 void LoadPage::LoadSave() {
     const SaveEntry* save = saves->GetSelectedSave();
     if (!save || save->damaged || (world && !WritePlanetTest(*world, *save)))
         return;
-    if (!world && !IsSaveSound(save->path)) { // the game behind the menu goes on
-        details[2]->SetText("");
-        return details[3]->SetText(Localise("menu_game_damaged"));
-    }
+    if (!world && !IsSaveSound(save->path)) // the game behind the menu goes on
+        return TellOfDamage();
     Start(world ? PlanetTestScript : save->path);
 }
 

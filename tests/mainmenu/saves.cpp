@@ -98,13 +98,15 @@ TEST_F(Saves, ADamagedOneCanBeDeleted) {
         });
     OpenSaves();
     EXPECT_EQ(Rows(), (Texts{"Whole", "b.n5c"}));
+    EXPECT_EQ(complaints, 1);
     ClickRow(1, 2);
     EXPECT_FALSE(game->requests.startWorld) << "a running game would be lost for nothing";
+    EXPECT_TRUE(Reads(Localise("menu_game_damaged")));
+    EXPECT_EQ(complaints, 1) << "the page says it";
     Type(deleteKey);
     EXPECT_TRUE(Reads("Once more to delete it."));
     Type(deleteKey);
     EXPECT_FALSE(Reads("Once more to delete it.")) << "no row is selected now";
-    EXPECT_GT(complaints, 0);
     SetMessageBoxHook(before); // from now on nobody complains
     OpenSaves();
     EXPECT_EQ(Rows(), Texts{"Whole"});
