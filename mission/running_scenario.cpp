@@ -1,5 +1,6 @@
 #include "mission/running_scenario.h"
 
+#include "ai/ai_ship.h"
 #include "effects/silhouettes.h"
 #include "game/running_game.h"
 #include "mission/mission_events.h"
@@ -45,6 +46,8 @@ bool RunningScenario::LeadPlayerOn() {
     const auto* const host = jump.arriveIn.empty()
                                  ? nullptr
                                  : dynamic_cast<const dmInterior*>(location->FindObject(jump.arriveIn));
+    if (host && game.playerShip)
+        game.playerShip->GetAI().CancelAllTasks(); // his wing would take him out of the dock again
     PutAtPlace(*player, {*location, host ? host->CentrePosition() : jump.position, !host && jump.onGround});
     if (jump.onGround)
         player->LinearVelocity = player->AngularVelocity = {};

@@ -220,6 +220,9 @@ TEST(Story, SendsATugForAWreck) {
         player.WaitUntil([&] { return reader.IsTrue("not isChased()"); }, 120); // he hangs still
         wait();
         player.WaitUntil([&] { return phone.MayBeAnswered(); }, 60);
+        reader.Run("scenario.wing({ scenario.createShip('Ship Kestrel', 'Terna', 'friend', 3, 0,"
+                   " beside(scenario.findObject('Harbour'), 900, 900, 900), 'Leader'), scenario.playerShip })"
+                   ".regroup('wing');"); // which would take him out of the dock again
         player.Press(reader.game.actionBindings->FindFreeDigits()[0]);
         player.WaitUntil([&] { return reader.IsTrue("isset scenario.room"); }, 60);
         player.Wait(3);
