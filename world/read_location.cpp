@@ -46,6 +46,16 @@ int BodyType(const N5String& name) {
     return dmPlanet::None;
 }
 
+// Nothing can be drawn on a planet without one.
+void ReadRadius(const N5cHandle& table, dmPlanet& planet) {
+    constexpr float least = 0.1f, most = 1e7f, usual = 6000;
+    ReadRequired(table, "Radius", planet.Radius);
+    if (planet.Radius >= least && planet.Radius <= most)
+        return;
+    NoteMistake(FindMember(table, "Radius"), "from 0.1 to 10000000 kilometres");
+    planet.Radius = usual;
+}
+
 void ReadPlanet(const N5cHandle& table, dmPlanet& planet) {
     ReadOptional(table, "HasAsteroidsFromHeight", planet.HasAsteroidsFromHeight);
     planet.PlanetDiffuse = ReadColorWord(table, "PlanetDiffuse");
@@ -53,9 +63,7 @@ void ReadPlanet(const N5cHandle& table, dmPlanet& planet) {
     N5String type;
     ReadRequired(table, "Type", type);
     planet.Type = BodyType(type);
-    ReadRequired(table, "Radius", planet.Radius);
-    if (!(planet.Radius > 0))
-        NoteMistake(FindMember(table, "Radius"), "more than 0");
+    ReadRadius(table, planet);
     ReadRequired(table, "InitialNumber", planet.InitialNumber);
     ReadColor(table, "Color0", planet.Color0);
     ReadColor(table, "Color1", planet.Color1);

@@ -292,6 +292,18 @@ TEST(Mistakes, AreNamedWithTheirPlace) {
     }
 }
 
+// Painting one without a size ended the game.
+TEST(Mistakes, LeaveAPlanetItsSize) {
+    for (const std::string radius : {"'Radios' => 3000", "'Radius' => -5", "'Radius' => 1e30"}) {
+        WriteScript("flat.n5c", "LocationSystems = { 'S' => { 'Name' => 'S', 'Locations' => { 'P' => {"
+                                "'Type' => 'Planet', 'Location' => { " +
+                                    radius + " } } } } };");
+        GameWorld game;
+        game.world.Load("flat.n5c");
+        EXPECT_EQ(game.world.FindPlanet("P")->Radius, 6000) << radius;
+    }
+}
+
 // It would hide those of whoever adds to it.
 TEST(Mistakes, AreNotInOurOwnWorld) {
     testing::internal::CaptureStderr();
