@@ -20,6 +20,7 @@ void Ship::ExchangeState(dmShip& record, Exchange exchange) {
     exchange(record.Fuel, parts->power.fuel);
     exchange(record.Energy, parts->power.energy);
     exchange(record.Hovers, hovers);
+    exchange(record.BoosterCharge, afterburnerCharge);
     exchange(record.Hull, parts->damage.hull);
     exchange(record.FakeFire, parts->hullFire.fake);
     exchange(record.FakeAtmoFire, parts->air.fakeFire);
@@ -42,6 +43,7 @@ void Ship::InitFromDescription(dmLocationObject* newRecord) {
     if (!record->Physics)
         SetPhysicsEnabled(false);
     parts->power.fuel = std::clamp(parts->power.fuel, 0.0f, 1.0f);
+    afterburnerCharge = std::clamp(afterburnerCharge, 0.0f, 1.0f);
     parts->hullFire.fake = std::clamp(parts->hullFire.fake, 0.0f, 1.0f);
     parts->air.fakeFireIntensity = std::clamp(parts->air.fakeFireIntensity, 0.0f, 1.0f);
     parts->pilot.SetLevel(record->Level);

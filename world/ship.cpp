@@ -15,7 +15,7 @@ void dmShip::ChangeType(dmEquipmentInfo& type) {
     Emblems.Clear(); // which have their places on a hull
     Burning = false;
     Overheat = 0;
-    Fuel = 1;
+    Fuel = BoosterCharge = 1;
     TowerAIEnabled = 1;
     ApplyTypeRecord();
 }

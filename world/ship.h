@@ -57,6 +57,7 @@ struct dmShipState {
     bool OverridePhysics = false;
     bool Physics = true; // off: it stays where it is put
     bool Hovers = false; // since it took off
+    float BoosterCharge = 1;
     int Disguise = 0;
     bool Hidden = false;
     bool Cloaked = false; // without an upgrade for it
@@ -93,8 +94,8 @@ struct dmShipState {
     template <class Self, class Visitor>
     static void Visit(Self& state, Visitor& visit) {
         auto& [AdvancedAutopilot, Energy, TowerAIEnabled, RelaxedNoFuel, OverridePhysics, Physics, Hovers,
-               Disguise, Hidden, Cloaked, AlwaysInPlayerWorld, Burning, DefenceShield, Hull, FakeFire,
-               CabinaRenderElements, DamageNodes, Systems, SystemTimes, Level, LeaderWaitPlayer,
+               BoosterCharge, Disguise, Hidden, Cloaked, AlwaysInPlayerWorld, Burning, DefenceShield, Hull,
+               FakeFire, CabinaRenderElements, DamageNodes, Systems, SystemTimes, Level, LeaderWaitPlayer,
                DockingObjectName, DockingCheckPoint, Overheat, Engines, LinearVelocity, AngularVelocity,
                GodsMode, FullGM, FakeAtmoFire, FakeAtmoFireIntensity, Owner, AI, AIQueue, Fuel, Weapons,
                Upgrades, Cargo, Emblems] = state;
@@ -105,6 +106,7 @@ struct dmShipState {
         visit.Rare("OverridePhysics", OverridePhysics);
         visit.Rare("Physics", Physics, true);
         visit.Rare("Hovers", Hovers);
+        visit.Rare("BoosterCharge", BoosterCharge, 1.0f);
         visit.Rare("Disguise", Disguise);
         visit.Rare("Hidden", Hidden);
         visit.Rare("Cloaked", Cloaked);

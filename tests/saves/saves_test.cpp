@@ -133,6 +133,7 @@ TEST(Saves, BringEverythingBack) {
                   pilot.Ship().RequestEngine(FwdPlanetary, true);
                   pilot.Ship().RequestEngine(RollLeft, true);
                   player.WaitUntil([&] { return pilot.Ship().GetSpeed() > 20; });
+                  pilot.Ship().afterburnerCharge = 0;
                   player.Press(pilot.Game().actionBindings->FindKeyForAction(Action::QuickSave));
                   EXPECT_TRUE(FileExists(pilot.SaveNamed("QuickSave")));
                   pilot.Game().SaveGame(false, false, "Later", nullptr, SaveAsBinary);
@@ -170,6 +171,7 @@ TEST(Saves, BringEverythingBack) {
                       };
                       EXPECT_EQ(std::ranges::count_if(pilot.Game().vm->PostedEvents(), isNewShip), 1);
                       EXPECT_LT((pilot.Ship().GetPosition() - place).Length(), 0.01);
+                      EXPECT_LT(pilot.Ship().GetBoosterCharge(), 0.9);
                       pilot.Game().vm->Update(); // scripts hear that the ship is a new one
                       pilot.Game().SaveGame(false, false, "Again", nullptr, SaveAsBinary);
                       EXPECT_EQ(FindDifference(saved, StateIn(pilot.SaveNamed("Again"))), "");
