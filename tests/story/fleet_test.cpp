@@ -108,6 +108,20 @@ TEST(Story, HeedsWhereThePlayerIsWhenCruisersTalkAndLeave) {
     });
 }
 
+TEST(Story, AsksNobodyToShootMinesThatAreGone) {
+    PlayStory([](Player& player, Reader& reader) {
+        reader.Begin("Cruiser", "Mission 7");
+        reader.JumpTo("Cinder", "beside(scenario.findObject('Alba Gate'), 0, -900, 0)");
+        reader.StepBy(0.1f);
+        reader.Run("deleteAll('Urchin', 4);");
+        player.WaitUntil([&] { return reader.IsTrue("wingFlies"); }, 60);
+        player.Wait(3);
+        EXPECT_TRUE(std::ranges::none_of(reader.GetMessages(), [](const std::string& text) {
+            return text.find("those mines") != text.npos;
+        }));
+    });
+}
+
 // The guards say where to aim, to whoever looks there, and the Resolute leaves the rest of the Obstinate to
 // him, also when the mines in her way are shot last.
 TEST(Story, LetsThePlayerTakeTheObstinateApart) {
