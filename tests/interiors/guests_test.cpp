@@ -13,6 +13,10 @@ TEST(Guests, StandInTheBarAndTalk) {
                   TheGame().vm->RunString("scenario.addCharacter('Nobody').location = 'Harbour_Baar';"
                                           "scenario.addCharacter('Ghost').location = 'Harbour_Bar';");
                   testing::internal::CaptureStderr();
+                  TheGame().vm->RunString("scenario.Bea.dialogNode = '__again';"
+                                          "trigger event({ 'type' => 'ShipChanged' });");
+                  player.Wait(2);
+                  EXPECT_EQ(people.Find("Bea")->persona.dialogNode, "__again") << "she knows him still";
                   auto* const harbour = new Harbour(TheGame());
                   harbour->GoToRoom(1, 1, true);
                   WaitForRoom(player, "Harbour_Bar");
