@@ -55,8 +55,6 @@ std::shared_ptr<const LandRings> LandRings::Find(const TerrainMaterialSet& mater
     static std::map<std::string, std::shared_ptr<const LandRings>> known; // by all that they are made of
     const std::string vertex = ReadWholeText("vsh\\land.vsh").value_or(""),
                       pixel = ReadWholeText("psh\\land.psh").value_or("");
-    if (vertex.empty() || pixel.empty())
-        Log("the shaders of the ground are missing");
     std::string all = vertex + pixel;
     for (const Season season : {Season::Summer, Season::Winter})
         if (materials.Has(season))
@@ -69,8 +67,10 @@ std::shared_ptr<const LandRings> LandRings::Find(const TerrainMaterialSet& mater
 
 LandRings::LandRings(const std::string& vertex, const std::string& pixel,
                      const TerrainMaterialSet& materials) {
-    if (vertex.empty() || pixel.empty())
+    if (vertex.empty() || pixel.empty()) {
+        Log("the shaders of the ground are missing");
         return;
+    }
     for (const Season season : {Season::Summer, Season::Winter})
         for (const Ring ring : {Near, Far, High})
             for (const Cover cover : {Cover::Land, Cover::Shore, Cover::Sea}) {
