@@ -192,6 +192,7 @@ void GameApp::SetInnerObjectByName(std::string_view name) {
 void GameApp::ReleaseInnerObjectOf(const dmLocationObject& record) {
     if (!innerObject || FindInnerObject(&record) != innerObject)
         return;
+    requests.finishInteriorTransition |= inGame && innerObject->IsRoomActive(); // rooms put the sky away
     innerObject = nullptr;
     if (playerShip)
         playerShip->SetCollidable(nullptr);

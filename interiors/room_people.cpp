@@ -106,14 +106,16 @@ void RoomPeople::PlaceAll() {
 
 void RoomPeople::Place(Character& character) {
     const bool belongs = !character.persona.model.IsEmpty() && character.persona.location == room.name;
+    if (const Person* there = Find(character); belongs && there && there->model == character.persona.model)
+        return;
+    Remove(character); // or he comes anew, with another model
     if (!belongs)
-        return Remove(character);
-    if (Find(character))
         return;
     character.NoteMissingDialog();
     auto person = std::make_unique<Person>(character);
     const RoomTextures textures;
-    person->scene.Open(character.persona.model.CharPtr(), OpenCompressed);
+    person->model = character.persona.model;
+    person->scene.Open(person->model.CharPtr(), OpenCompressed);
     if (person->scene.firstBone)
         person->mouth.emplace(*person->scene.firstBone);
     BindScenes(*person);

@@ -28,6 +28,7 @@ public:
         N5mVector GetHead() const; // what one looks at
 
         Character& character; // tells the room before he goes: DirectPhone::RemovePerson
+        N5String model;       // its file
         N5tScene scene;
         std::optional<N5lsTimeLine> mouth; // with bones only
         bool isSeen = true;                // in the last picture

@@ -119,8 +119,9 @@ void RoomTalk::EndDialog() {
         return;
     if (phrase)
         EndPhrase();
-    for (const auto& [who, before] : std::exchange(speakers, {}))
-        if (who && who.Get()->animations.GetRequestedState() == SpeakerState)
+    for (; !speakers.empty(); speakers.pop_back()) // his last pose counts
+        if (const auto& [who, before] = speakers.back();
+            who && who.Get()->animations.GetRequestedState() == SpeakerState)
             who.Get()->animations.SetState(before);
     window.Close();
     room.game.HideLetterbox();
@@ -178,6 +179,8 @@ void RoomTalk::Speak(Character& speaker, const RoomLine& line) {
     const bool atOnce = spoken.switchBefore == StateSwitch::AtOnce || !room.people.Find(speaker);
     if (changes)
         animations.SetState(spoken.stateBefore, atOnce);
+    else if (animations.GetState() == spoken.stateBefore)
+        animations.Stay();
     if (!changes || atOnce || spoken.line.sound.IsEmpty()) // whoever reads doesn't wait for the pose
         StartVoice();
 }

@@ -127,7 +127,7 @@ void LoadPage::OnKeyUp(int scanCode) {
 
 void LoadPage::OpenFrom(Menu::Page page) {
     FillSaveList();
-    saves->SetSelection(saves->GetCount() > 0 ? 0 : -1); // the newest: most go on with it
+    saves->SelectAndShow(saves->GetCount() > 0 ? 0 : -1); // the newest: most go on with it
     ShowDetails();
     UpdateButtons();
     backPage = page;

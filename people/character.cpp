@@ -25,7 +25,7 @@ bool Character::SetProperty(const N5String& property, const N5cHandle& value) {
     const N5String before = persona.name;
     const bool found = persona.Set(property, value);
     people.KeepAway(before);
-    if (property == "location" && GetRoom())
+    if ((property == "location" || property == "model") && GetRoom())
         GetRoom()->PlacePerson(*this);
     return found;
 }

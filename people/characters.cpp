@@ -93,8 +93,13 @@ void CharactersEnum::Update(float time) {
         people[i]->Update(time);
     if (dialog) {
         dialog->Update(time);
-        if (dialog->IsOver())
+        if (dialog->IsOver()) {
+            Character* const next = game.phone ? game.phone->GetPartner() : nullptr;
+            const bool hasWaited = next && next->IsTalking() && !dialog->IsOf(*next);
             dialog.reset();
+            if (hasWaited) // since he took the line from the other one
+                OnConnected(*next);
+        }
     }
     if (!conferences.empty()) {
         conferences.front()->Update(time);

@@ -32,7 +32,11 @@ public:
 
     // A name without a state changes nothing; the empty name is rest.
     void SetState(const N5String& name, bool atOnce = false);
-    void SetStateLater(const N5String& name) { later = name; } // when nobody looks, or with ApplyLater
+    void SetStateLater(const N5String& name) { // when nobody looks, or with ApplyLater
+        if (HasState(name))
+            later = name;
+    }
+    void Stay() { pending.reset(); } // in the state that he was about to leave
     void ApplyLater(bool atOnce);
     void Restart(); // the state begins anew, or the one that waits
 

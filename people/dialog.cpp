@@ -61,7 +61,8 @@ void Dialog::GoTo(const N5String& name) {
     node = FindNode(name);
     state = Speaking;
     passed.push_back(name);
-    character->persona.dialogNode = name;
+    if (character->GetDialog().Get() == table.Get()) // he may have been given another meanwhile
+        character->persona.dialogNode = name;
 }
 
 // Whoever picks a lost answer sees an empty line and hears no more.

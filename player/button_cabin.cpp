@@ -350,10 +350,13 @@ void CabinaHud::DrawSystems() const {
     WriteRows(systems, rows);
 }
 
-void CabinaHud::DrawTargets() const {
+void CabinaHud::DrawTargets() {
     if (!ship.app.hudMenu)
         return;
     const std::vector<HudMenu::Row> known = ship.app.hudMenu->GetTargets();
+    // Another list may be shorter than the one that was scrolled.
+    const int seen = static_cast<int>(targets.height / ship.app.font->GetHeight());
+    firstTarget = std::clamp(firstTarget, 0, std::max(static_cast<int>(known.size()) - seen, 0));
     std::vector<Row> rows;
     for (std::size_t i = static_cast<std::size_t>(firstTarget); i < known.size(); ++i)
         rows.push_back({{known[i].text, known[i].isSelected ? Chosen : White}, {}});

@@ -40,7 +40,7 @@ private:
     void DrawButtons();
     void DrawLabels() const;
     void DrawSystems() const;
-    void DrawTargets() const;
+    void DrawTargets();
     void DrawFlight() const;
     void DrawWeapons() const;
     struct Cell {

@@ -118,8 +118,10 @@ void PostObjectDestroyed(dmLocationObject& record, const LiveObject* destroyer) 
 }
 
 void EndObject(ArtificialObject& object, const LiveObject* destroyer) {
-    if (object.GetDescription())
-        PostObjectDestroyed(*object.GetDescription(), destroyer);
+    if (dmLocationObject* const record = object.GetDescription()) {
+        record->SetEnding();
+        PostObjectDestroyed(*record, destroyer);
+    }
     object.ScheduleRemoval();
     object.LeaveList();
     object.LeaveSolver();

@@ -215,7 +215,7 @@ void TowerGuns::Update(float time, const std::function<bool(LiveObject&)>& isEne
         weapon->SetAmmo(plenty);
     if (manned)
         return;
-    if (IsDestroyed())
+    if (std::ranges::none_of(weapons, &Weapon::IsEnabled))
         return StopFiring();
     targetTime += time;
     waited += time;

@@ -185,7 +185,11 @@ void N5sSoundBuffer::Pause() {
 }
 
 void N5sSoundBuffer::Resume() {
-    if (waiting == Waiting::ToGoOn && (!system.IsPaused() || (flags & SOUND_DURING_PAUSE)))
+    if (waiting != Waiting::ToGoOn)
+        return;
+    if (system.IsPaused() && !(flags & SOUND_DURING_PAUSE))
+        waiting = Waiting::ToStart; // with the others
+    else
         Start(loops);
 }
 

@@ -112,6 +112,12 @@ TEST(SoundBuffer, WaitsForPauses) {
     Render(system.Device(), MixRate * 3);
     EXPECT_TRUE(effect->IsPlaying()) << "and again";
     EXPECT_FALSE(stopped->IsPlaying());
+    system.SetPaused(true);
+    system.PauseCategory(SOUND_EFFECTS);
+    system.ResumeCategory(SOUND_EFFECTS);
+    EXPECT_FALSE(effect->IsPlaying());
+    system.SetPaused(false);
+    EXPECT_TRUE(effect->IsPlaying()) << "whichever pause ends first";
 }
 
 TEST(SoundBuffer, SilenceStandsInForMissingFiles) {
