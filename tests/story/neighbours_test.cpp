@@ -25,6 +25,11 @@ TEST(Story, HasNeighboursWhoCallWhoeverStays) {
         reader.game.framesToSkip = 300;
         player.Wait(300);
         EXPECT_EQ(reader.game.phone->GetLine(), Client::Line::Idle) << "he has said it";
+        reader.game.phone->Call("Free Port");
+        player.WaitUntil([&] { return !reader.game.phone->GetConversation().empty(); });
+        EXPECT_TRUE(reader.game.phone->GetConversation().back().text.View().starts_with("Still Benno"))
+            << std::string(reader.game.phone->GetConversation().back().text);
+        reader.game.phone->HangUp();
         stopAt(9000);
         player.WaitUntil([&] { return !isListed(); }, 60);
     });
