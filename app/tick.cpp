@@ -60,6 +60,8 @@ void LeaveMenu(GameApp& game) {
     game.LoadStarFields();
     game.menu.reset();
     game.inputSystem->Acquire(); // the mouse may be out on the desktop
+    if (game.IsPaused() && game.IsInRoom()) // they wait until the game goes on
+        return;
     N5sSystem::Get()->ResumeCategory(SOUND_SPEECH);
     N5sSystem::Get()->ResumeCategory(SOUND_EFFECTS);
 }

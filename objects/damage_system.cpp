@@ -162,6 +162,9 @@ void DamageSystem::BeginRender() {
 void DamageSystem::EndRender() {
     ForEachActive([](Effect& effect) { effect.EndRender(); });
 }
+void DamageSystem::Render() {
+    ForEachActive([](Effect& effect) { effect.Render(); });
+}
 
 void DamageSystem::UpdateNodePositions() {
     for (const auto& node : nodes) {

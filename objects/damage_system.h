@@ -46,9 +46,10 @@ public:
         virtual void SwitchOn(const N5mVector& /*hitPoint*/) {}
         virtual void SwitchOff() {}
 
-        virtual void Update(float /*time*/) {} // these three while it is on
+        virtual void Update(float /*time*/) {} // these four while it is on
         virtual void BeginRender() {}          // around the drawing of the owner's model
         virtual void EndRender() {}
+        virtual void Render() {} // what it draws besides, once a frame
 
         virtual void BindModel() {}   // the owner's model is there
         virtual void UnbindModel() {} // and goes
@@ -150,6 +151,7 @@ public:
     void UpdateNodePositions(); // of those that follow the model
     void BeginRender();
     void EndRender();
+    void Render();
 
     // ---- As the owner's model comes and goes
 

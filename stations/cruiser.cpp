@@ -204,6 +204,7 @@ void Cruiser::Render(DWORD flags, DrawExtra extra) {
     towers.Unpose();
     if (flags & DrawWithCallback)
         return;
+    armour.system.Render();
     const DynamicShip* const player = game.GetPlayer();
     const TVector<double> viewer = player ? player->GetPosition() : GetPosition();
     lights.Render(*this, viewer);

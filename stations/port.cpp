@@ -164,6 +164,7 @@ void Port::Render(DWORD flags, DrawExtra extra) {
     armour.system.EndRender();
     if (flags & DrawWithCallback)
         return;
+    armour.system.Render();
     const DynamicShip* const player = game.GetPlayer();
     const TVector<double> viewer = player ? player->GetPosition() : GetPosition();
     lights.Render(*this, viewer);

@@ -16,7 +16,7 @@ class StationParticles : public DamageParticles {
 public:
     void SwitchOn(const N5mVector&) override;
     void Update(float time) override { emitter->Update(time); }
-    void EndRender() override { emitter->Render(); }
+    void Render() override { emitter->Render(); }
 };
 
 class StationFire : public StationParticles {
@@ -32,7 +32,7 @@ public:
     void SwitchOn(const N5mVector&) override;
     void SwitchOff() override { emitter.reset(); }
     void Update(float time) override { emitter->Update(time); }
-    void EndRender() override { emitter->Render(); }
+    void Render() override { emitter->Render(); }
 
 private:
     PuffParams params;

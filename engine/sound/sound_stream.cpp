@@ -68,6 +68,8 @@ void SoundStream::Refill() {
     const std::lock_guard guard(lock);
     CountPlayed();
     if (fileEnded && played >= file->GetSize()) {
+        if (!device->GetStatus()) // paused just now: rewound, it would be heard again
+            return;
         device->Stop();
         Begin(0);
         return;

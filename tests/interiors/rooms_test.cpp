@@ -1,4 +1,7 @@
+#include "engine/sound/sound_buffer.h"
+#include "engine/sound/sound_system.h"
 #include "game/hud.h"
+#include "game/input/action_bindings.h"
 #include "tests/interiors/harbour.h"
 
 // In by the hangar, a look around, a drink, and out again.
@@ -37,6 +40,18 @@ TEST(Rooms, AreEnteredSeenAndLeft) {
                   const N5mVector end = look();
                   player.Wait(5);
                   EXPECT_GT(look().DotWith(end), 0.99999f);
+
+                  // Whoever was paused is silent after a look at the menu, too.
+                  N5sSoundBuffer voice({"Sound/Barkeeper/Dialog1.wav", SOUND_SPEECH, 0});
+                  voice.Play(true);
+                  const int pause = game.actionBindings->FindKeyForAction(Action::Pause);
+                  for (const int key : {pause, int{Player::Escape}, int{Player::Escape}}) {
+                      player.Press(key);
+                      EXPECT_FALSE(voice.IsPlaying());
+                  }
+                  EXPECT_FALSE(game.menu);
+                  player.Press(pause);
+                  EXPECT_TRUE(voice.IsPlaying());
 
                   N5wSystem* const menu = game.interiorMenu->GetSystem();
                   for (const char* service : {"Map", "Tasks"}) { // of the ship's own menu

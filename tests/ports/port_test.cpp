@@ -89,14 +89,14 @@ protected:
         }
     }
 
-    Picture Draw(const N5mVector& eye, const N5mVector& at) {
+    Picture Draw(const N5mVector& eye, const N5mVector& at, DWORD flags = 0, DrawExtra extra = {}) {
         N5mMatrix::LookAt(view, eye, at, {0, 0, 1});
         BeginPicture(0x05070D, 0x05070D);
         SetLightDirection(-0.5f, 0.6f, -0.7f, 0);
         SetLightColor(1, 1, 1, 1, 0);
         SetAmbientColor(0.15f, 0.15f, 0.2f, 1);
         DevSetRenderState(StateCull, D3DCULL_CW);
-        port->RenderAt({}, 0, {});
+        port->RenderAt({}, flags, extra);
         return EndPicture();
     }
 
@@ -162,6 +162,12 @@ TEST_F(Ports, LoseTheirGunsThenTheirHull) {
     EXPECT_EQ(port->armour.hull, 0);
     port->ApplyHit(gun, 500, 0);
     EXPECT_GT(record->DamageNodes[0].Armour + record->DamageNodes[2].Armour, 0) << "what is behind it";
+
+    Wait(4);
+    const DrawCallback skip = [](N5tNode&, int, int) { return 0; };
+    const Picture withoutHull = Draw(eye, {-10, 0, 30}, DrawWithCallback, &skip);
+    EXPECT_EQ(std::ranges::count(withoutHull.pixels, withoutHull.pixels.front()), 640 * 480)
+        << "its smoke isn't drawn once more when only the hull is asked for";
 
     port->ApplyHit({-10, 0, 95}, 550, 0);
     Wait(4);

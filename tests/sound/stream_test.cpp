@@ -106,4 +106,15 @@ TEST(SoundStream, StopsOnceWhenAllIsHeard) {
     EXPECT_EQ(rest[MixRate], 0);
     EXPECT_TRUE(player.stopped.Wait(0));
     EXPECT_FALSE(player.stopped.Wait(0));
+
+    // Paused right behind its end, before it could be rewound.
+    player.Play(false);
+    player.Pull(MixRate * 3);
+    while (!player.quarter.Wait(0))
+        Render(player.device, 1000);
+    player.stream->Device()->Stop(false);
+    player.stream->Refill();
+    player.Play(false);
+    EXPECT_EQ(std::ranges::count(player.Pull(MixRate), 0.0f), MixRate) << "it isn't heard again";
+    EXPECT_TRUE(player.stopped.Wait(0));
 }

@@ -1,9 +1,29 @@
 #include "engine/script/storage.h"
+#include "stations/cruiser.h"
+#include "stations/port.h"
 #include "tests/stations/site.h"
 #include "world/ground_materiel.h"
 #include "world/space_mine.h"
 #include "world/station.h"
 #include "world/tower_info.h"
+
+// They fire from there when nobody has seen it yet.
+TEST_F(Site, GunsWithoutAModelStandWhereItHasThem) {
+    const auto compare = [&]<class Owner>(Owner& owner) {
+        std::vector<N5mMatrix> without;
+        for (const auto& tower : owner.GetTowers())
+            without.push_back(tower->GetAim());
+        EXPECT_FALSE(owner.GetModelNode() || without.empty());
+        owner.Instantiate();
+        for (std::size_t i = 0; i < without.size(); ++i) {
+            const N5mMatrix with = owner.GetTowers()[i]->GetAim();
+            for (const auto part : {&N5mMatrix::x, &N5mMatrix::z, &N5mMatrix::t})
+                EXPECT_LT((without[i].*part - with.*part).Length(), 0.01f) << i;
+        }
+    };
+    compare(dynamic_cast<Port&>(Put("Free Port")));
+    compare(dynamic_cast<Cruiser&>(Put("Resolute")));
+}
 
 // Everything that the world holds besides ships: it is made by its name, seen, met, shot at, saved and loaded
 // in each state, and shot down when it can be.
