@@ -60,8 +60,8 @@ void LeaveMenu(GameApp& game) {
     game.LoadStarFields();
     game.menu.reset();
     game.inputSystem->Acquire(); // the mouse may be out on the desktop
-    if (game.IsPaused() && game.IsInRoom()) // they wait until the game goes on
-        return;
+    if (game.IsPaused() && game.IsInRoom())
+        return; // its voices wait until the game goes on
     N5sSystem::Get()->ResumeCategory(SOUND_SPEECH);
     N5sSystem::Get()->ResumeCategory(SOUND_EFFECTS);
 }
