@@ -6,43 +6,25 @@
 #include "planets/cloud_painter.h"
 #include "planets/globe.h"
 #include "planets/land_shader.h"
+#include "planets/smooth_weights.h"
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 #include <numbers>
 #include <optional>
 #include <utility>
-#include <vector>
 
 namespace {
-
-constexpr double Cell = 400; // metres, where there is a relief
-constexpr int ReliefCells = 28, NearHalf = 50, FarHalf = 24, SpaceHalf = 16; // from the middle to an edge
-constexpr double ReliefFrom = 22000, NoRelief = 30000;                       // metres of height
-constexpr double ReliefFull = 6500, ReliefEnd = 9200; // metres from below the camera, within those cells
-constexpr double FarthestAnchor = 60000;              // metres
-constexpr std::size_t MostPoints = 14000;
 
 // Metres below the layer: mist comes up before the layer fades round the camera, or the sky would be seen.
 constexpr double MistFrom = 160, MistFull = 40;
 constexpr double MistBorder = 60;                      // at their top
 constexpr double FinestFrom = 4000, FinestFull = 2000; // and where the finest details come out
-constexpr double FadesBefore = 500;                    // metres from the camera, above the layer
 constexpr double FarthestLamp = 40000;                 // that anybody sees
 constexpr const char *BelowVertices = "vsh\\clouds_below.vsh", *BelowPixels = "psh\\clouds_below.psh";
 constexpr double LampDepth = 2; // metres below and over their surface in which a lamp goes, as hulls do
 
 float ToFloat(double value) { return static_cast<float>(value); }
-double Part(double value, double from, double to) {
-    return std::clamp((value - from) / (to - from), 0.0, 1.0);
-}
-
-// How much of it is seen from there.
-double GetReliefPart(double height) {
-    return Part(height, Clouds::LayerHeight, Clouds::LayerHeight + Clouds::Thickness) *
-           (1 - Part(height, ReliefFrom, NoRelief));
-}
 
 // Metres from a place to where a way from there enters a sphere round the origin, and to where it leaves it.
 std::optional<std::pair<double, double>> CrossSphere(const TVector<double>& from, const TVector<double>& way,
@@ -78,8 +60,7 @@ std::string DefineLayers(const CloudySphere& sphere) {
 
 Clouds::Clouds(const std::string& folder, const GroundMap& map, double radius, const N5mVector& air,
                int planeSize)
-    : map(map)
-    , radius(radius * 1000)
+    : radius(radius * 1000)
     , airDepth(ReadAirDepth(folder))
     , sphere(folder, radius)
     , shaders(ShaderPair::FromFiles("vsh\\clouds.vsh", "psh\\clouds.psh", LandVertexLayout, {},
@@ -95,213 +76,21 @@ Clouds::Clouds(const std::string& folder, const GroundMap& map, double radius, c
     , shadersBelowPainted(BelowVertices, BelowPixels, LandVertexLayout, "layers both")
     , air(LoadAirTexture(folder, "AtmTex0", air))
     , mist(folder + "CloudsVT.bmp")
-    , isFineBelow(planeSize >= 1024) {
+    , isFineBelow(planeSize >= 1024)
+    , sheet(sphere, map, radius * 1000) {
     if (!sphere)
         return;
-    vertices = MakeVertexBuffer(std::vector<LandVertex>(MostPoints));
-    indices = MakeIndexBuffer(std::vector<std::uint16_t>(std::size_t{6} * 4 * NearHalf * NearHalf));
     const auto makePainter = [=, this] { return std::make_unique<CloudPainter>(folder, sphere, radius); };
     constexpr double wanted = CloudPainter::Wanted, lowest = wanted * CloudPainter::FromBelow;
     planes = std::make_unique<PlanetPlanes>(PlanetPlanes::Subject{makePainter, {}, wanted, lowest / radius},
                                             radius, planeSize);
 }
 
-// ---- The lattice
-
-void Clouds::Anchor(const TVector<double>& towards) {
-    up = towards;
-    (std::abs(up.y) < 0.99 ? TVector<double>{0, 1, 0} : TVector<double>{1, 0, 0}).Cross(right, up);
-    right.Normalize();
-    up.Cross(ahead, right);
-    anchorU = sphere.Find(up).u;
-    isLaid = isFromSpace = false;
-}
-
-void Clouds::Follow(const TVector<double>& camera, double height) {
-    TVector<double> towards;
-    TVector<double>::GetNormalized(towards, camera);
-    const double lowest = radius + LayerHeight;
-    const auto horizon = [&](double from) {
-        return std::acos(radius / lowest) + std::acos(radius / (radius + std::max(from, 1.0)));
-    };
-    if (height >= NoRelief) {
-        constexpr double unseen = 0.0005; // of the way down: nobody sees that the lattice hasn't moved along
-        if (isFromSpace && (camera - seenFrom).Length() * 1000 < unseen * height)
-            return;
-        Anchor(towards);
-        // Fine below the camera, until all of it is far away: whoever climbs doesn't see them move.
-        const double growth = std::lerp(1.7, 1.1, Part(height, NoRelief, 1000000));
-        Lay({SpaceHalf, 0, horizon(height), growth}, 0, 0);
-        isFromSpace = true;
-        seenFrom = camera;
-        return;
-    }
-    if (vertexCount == 0 || up.DotWith(towards) < std::cos(FarthestAnchor / radius))
-        Anchor(towards);
-    // Points stay where they are while the camera flies on: else the relief would creep along with it. From
-    // below there is none.
-    const bool hasRelief = height > LayerHeight - Thickness;
-    const double step = hasRelief ? Cell : 20 * Cell;
-    const double x = std::round(towards.DotWith(right) * radius / step) * step,
-                 y = std::round(towards.DotWith(ahead) * radius / step) * step;
-    if (isLaid && hasRelief == isSwollen && x == middleX && y == middleY)
-        return;
-    Lay(hasRelief ? Spread{NearHalf, ReliefCells * Cell, horizon(NoRelief)}
-                  : Spread{FarHalf, 0, horizon(NoRelief)},
-        x, y);
-    isLaid = true;
-    isFromSpace = false;
-    isSwollen = hasRelief;
-}
-
-// Metres from the middle.
-double Clouds::Offset(const Spread& spread, int point, double radius) {
-    const double farthest = spread.farthest * radius;
-    const int away = std::abs(point);
-    double offset = 0;
-    if (spread.relief == 0)
-        offset = farthest * std::pow(static_cast<double>(away) / spread.half, spread.growth);
-    else if (away <= ReliefCells)
-        offset = away * Cell;
-    else
-        offset = spread.relief * std::pow(farthest / spread.relief, static_cast<double>(away - ReliefCells) /
-                                                                        (spread.half - ReliefCells));
-    return std::copysign(offset, point);
-}
-
-double Clouds::GetTop(const CloudySphere::Place& place) const {
-    return Thickness * sphere.GetDensity(place) * (0.3 + 0.7 * sphere.GetSwelling(place));
-}
+// ---- What they hide
 
 double Clouds::GetTopAt(const TVector<double>& towards) const {
-    return LayerHeight + MistBorder / 2 + (sphere ? GetTop(sphere.Find(towards)) : 0);
+    return LayerHeight + MistBorder / 2 + (sphere ? sheet.GetTop(sphere.Find(towards)) : 0);
 }
-
-// Far away it makes no difference.
-double Clouds::GetFreePart(const TVector<double>& way, double away) const {
-    constexpr double farthest = 60000, touches = 100, clear = 900, fineness = 400; // metres
-    if (away > farthest || map.GetHighest() < LayerHeight - clear)
-        return 1;
-    return Part(LayerHeight - map.HeightAt(GroundMap::PlaceOf(way), fineness), touches, clear);
-}
-
-LandVertex Clouds::PointAt(double x, double y, double fromX, double fromY, const Spread& spread) const {
-    // Beyond the horizon all points lie on it.
-    const double farthest = spread.farthest * radius, away = std::hypot(x, y),
-                 nearer = away > farthest ? farthest / away : 1;
-    const double east = fromX + x * nearer, north = fromY + y * nearer;
-    const double length = std::hypot(east, north), angle = length / radius;
-    const TVector<double> way =
-        length > 0 ? up * std::cos(angle) + (right * east + ahead * north) * (std::sin(angle) / length) : up;
-    const CloudySphere::Place place = sphere.Find(way);
-    const double relief = away < spread.relief ? GetTop(place) : 0;
-    const double edge = 1 - Part(away, 0.95 * farthest, farthest);
-    return {(way * (radius + LayerHeight) - up * radius).ToFloat(),
-            way.ToFloat(),
-            ToFloat(place.u - std::round((place.u - anchorU) / sphere.GetPeriod()) * sphere.GetPeriod()),
-            ToFloat(place.v),
-            ToFloat(place.part * edge * GetFreePart(way, away)),
-            ToFloat(relief),
-            ToFloat(LayerHeight)};
-}
-
-void Clouds::Lay(const Spread& spread, double x, double y) {
-    middleX = x;
-    middleY = y;
-    const int half = spread.half, side = 2 * half + 1;
-    std::vector<double> offsets;
-    for (int i = -half; i <= half; ++i)
-        offsets.push_back(Offset(spread, i, radius));
-    std::vector<LandVertex> points;
-    points.reserve(MostPoints);
-    for (const double north : offsets)
-        for (const double east : offsets)
-            points.push_back(PointAt(east, north, x, y, spread));
-
-    relief.clear();
-    if (spread.relief > 0) {
-        SmoothRelief(points, side);
-        LeanOn(points, side);
-        for (int row = half - ReliefCells; row <= half + ReliefCells; ++row)
-            for (int column = half - ReliefCells; column <= half + ReliefCells; ++column)
-                relief.push_back(points[static_cast<std::size_t>(row * side + column)].y);
-    }
-
-    // Those behind first: one cloud is seen through another.
-    std::vector<std::uint16_t> corners;
-    corners.reserve(std::size_t{6} * 4 * static_cast<std::size_t>(half * half));
-    const double period = sphere.GetPeriod();
-    const auto addCell = [&](int column, int row) {
-        const int first = row * side + column;
-        std::array<std::size_t, 4> at;
-        for (std::size_t i = 0; const int corner : {first, first + 1, first + side + 1, first + side})
-            at[i++] = static_cast<std::size_t>(corner);
-        const float u = points[at[0]].u;
-        // Beyond a pole the picture begins anew: such a cell has corners of its own.
-        if (std::ranges::any_of(at, [&](std::size_t i) { return std::abs(points[i].u - u) > period / 2; })) {
-            if (points.size() + 4 > MostPoints)
-                return;
-            for (std::size_t& i : at) {
-                points.push_back(points[i]);
-                points.back().u -= ToFloat(std::round((points[i].u - u) / period) * period);
-                i = points.size() - 1;
-            }
-        }
-        for (const std::size_t corner : {0, 1, 2, 0, 2, 3})
-            corners.push_back(static_cast<std::uint16_t>(at[corner]));
-    };
-    for (int ring = half; ring > 0; --ring) {
-        const int low = half - ring, high = half + ring - 1;
-        for (int i = low; i <= high; ++i) {
-            addCell(i, low);
-            addCell(i, high);
-        }
-        for (int i = low + 1; i < high; ++i) {
-            addCell(low, i);
-            addCell(high, i);
-        }
-    }
-    vertexCount = static_cast<UINT>(points.size());
-    triangleCount = static_cast<UINT>(corners.size() / 3);
-    void* data = nullptr;
-    DevLockBuffer(vertices.get(), data);
-    std::memcpy(data, points.data(), points.size() * sizeof(LandVertex));
-    DevUnlockBuffer(vertices.get());
-    DevLockBuffer(indices.get(), data);
-    std::memcpy(data, corners.data(), corners.size() * sizeof corners[0]);
-    DevUnlockBuffer(indices.get());
-}
-
-// Between its points there are puffs that it can't show: they would only make it ragged.
-void Clouds::SmoothRelief(std::vector<LandVertex>& points, int side) {
-    const int first = side / 2 - ReliefCells, last = side / 2 + ReliefCells;
-    for (const int step : {1, side, 1, side})
-        for (int line = first; line <= last; ++line) {
-            const int across = step == 1 ? side : 1;
-            float before = points[static_cast<std::size_t>(line * across + (first - 1) * step)].y;
-            for (int i = first; i <= last; ++i) {
-                float& height = points[static_cast<std::size_t>(line * across + i * step)].y;
-                const float next = points[static_cast<std::size_t>(line * across + (i + 1) * step)].y;
-                before = std::exchange(height, (before + 2 * height + next) / 4);
-            }
-        }
-}
-
-// The normals of the relief.
-void Clouds::LeanOn(std::vector<LandVertex>& points, int side) const {
-    const int first = side / 2 - ReliefCells, last = side / 2 + ReliefCells;
-    const auto heightAt = [&](int x, int y) { return points[static_cast<std::size_t>(y * side + x)].y; };
-    for (int y = first; y <= last; ++y)
-        for (int x = first; x <= last; ++x) {
-            N5mVector& normal = points[static_cast<std::size_t>(y * side + x)].normal;
-            const float east = heightAt(x + 1, y) - heightAt(x - 1, y),
-                        north = heightAt(x, y + 1) - heightAt(x, y - 1);
-            NormalizeFloatVector(normal, normal * ToFloat(2 * Cell) - right.ToFloat() * east -
-                                             ahead.ToFloat() * north);
-        }
-}
-
-// ---- Drawing
 
 // It gets lighter and darker three times on the way through. In closed clouds nothing far away shows through
 // its wisps.
@@ -312,9 +101,9 @@ D3DCOLORVALUE Clouds::GetMist(const BodyView& view) const {
         return {};
     const TVector<double> towards = view.camera * (1 / distance);
     const CloudySphere::Place place = sphere.Find(towards);
-    const double top = GetTop(place);
+    const double top = sheet.GetTop(place);
     const double inside =
-        Part(above, -MistFrom, -MistFull) * (1 - Part(above, top - MistBorder, top + MistBorder));
+        PartOfWay(above, -MistFrom, -MistFull) * (1 - PartOfWay(above, top - MistBorder, top + MistBorder));
     const double wave = 3 * std::numbers::pi * std::clamp(above / std::max(top, 1.0), 0.0, 1.0);
     const float thin = ToFloat(std::pow(std::sin(wave), 2) * std::exp(-0.03 * wave));
     // At both ends it has the colour of what is seen of them from there, see their pixel shaders.
@@ -322,7 +111,7 @@ D3DCOLORVALUE Clouds::GetMist(const BodyView& view) const {
     const auto sunHeight = static_cast<float>(towards.DotWith(Widen(view.towardsSun)));
     D3DCOLORVALUE light =
         GetMistLight(view.sun, view.ambient, sunHeight,
-                     std::lerp(litFromBelow, GetSunlitPart(sunHeight), ToFloat(Part(above, 0, top))));
+                     std::lerp(litFromBelow, GetSunlitPart(sunHeight), ToFloat(PartOfWay(above, 0, top))));
     for (float* const channel : {&light.r, &light.g, &light.b})
         *channel *= 1 + 0.1f * thin;
     light.a = ToFloat(inside * std::min(2 * sphere.GetDensity(place), 1.0) * closed);
@@ -367,7 +156,7 @@ double Clouds::HideAbove(const TVector<double>& camera, const TVector<double>& w
         return 0;
     TVector<double> place;
     TVector<double>::GetNormalized(place, camera + way * layer->second);
-    return Part(beyond, -LampDepth, LampDepth) * sphere.GetDensity(sphere.Find(place));
+    return PartOfWay(beyond, -LampDepth, LampDepth) * sphere.GetDensity(sphere.Find(place));
 }
 
 // Other lights than lamps stand behind the planet there.
@@ -386,55 +175,28 @@ double Clouds::HideBelow(const TVector<double>& camera, const TVector<double>& w
         const double passed = std::lerp(from, to, static_cast<double>(i) / steps);
         const TVector<double> at = camera + way * passed;
         const double distance = at.Length();
-        const double below = GetSurface(at * (1 / distance), camera).height - (distance - radius);
+        const double below = sheet.GetSurface(at * (1 / distance), camera).height - (distance - radius);
         if (below <= 0)
             entered = passed;
         else if (last < 0)
             entered -= (to - from) / steps * last / (below - last);
         last = below;
-        if (const double part = Part(below, -LampDepth, LampDepth); part > hidden) {
+        if (const double part = PartOfWay(below, -LampDepth, LampDepth); part > hidden) {
             TVector<double> place;
             TVector<double>::GetNormalized(place, camera + way * entered);
-            hidden = std::max(hidden, part * GetSurface(place, camera).visible *
+            hidden = std::max(hidden, part * sheet.GetSurface(place, camera).visible *
                                           sphere.GetDensity(sphere.Find(place)));
         }
     }
     return hidden;
 }
 
-// As the vertex shader has it: cells of two triangles.
-Clouds::Surface Clouds::GetSurface(const TVector<double>& way, const TVector<double>& camera) const {
-    constexpr int side = 2 * ReliefCells + 1;
-    const double eye = camera.Length() - radius;
-    const double x = (way.DotWith(right) * radius - middleX) / Cell + ReliefCells,
-                 y = (way.DotWith(ahead) * radius - middleY) / Cell + ReliefCells;
-    const int column = static_cast<int>(std::floor(x)), row = static_cast<int>(std::floor(y));
-    if (relief.empty() || std::min(column, row) < 0 || std::max(column, row) >= side - 1)
-        return {LayerHeight, 1};
-    const auto at = [&](int i, int j) -> Surface {
-        const double east = (column + i - ReliefCells) * Cell + middleX - camera.DotWith(right),
-                     north = (row + j - ReliefCells) * Cell + middleY - camera.DotWith(ahead),
-                     square = east * east + north * north;
-        const double height =
-            LayerHeight + relief[static_cast<std::size_t>((row + j) * side + column + i)] *
-                              (1 - Part(square, ReliefFull * ReliefFull, ReliefEnd * ReliefEnd)) *
-                              GetReliefPart(eye);
-        return {height, std::min(std::hypot(std::sqrt(square), eye - height) / FadesBefore, 1.0)};
-    };
-    const double east = x - column, north = y - row;
-    const Surface first = at(0, 0), last = at(1, 1), between = east > north ? at(1, 0) : at(0, 1);
-    const double far = std::min(east, north), near = 1 - std::max(east, north);
-    const auto mix = [&](double Surface::*value) {
-        return first.*value * near + last.*value * far + between.*value * (1 - near - far);
-    };
-    return {mix(&Surface::height), mix(&Surface::visible)};
-}
+// ---- Drawing
 
 void Clouds::Draw(const BodyView& view) {
-    const double height = view.camera.Length() * 1000 - radius;
     if (!sphere || !shaders)
         return;
-    Follow(view.camera, height);
+    sheet.Follow(view.camera * 1000);
     HideLights(view);
     DrawSheet(view, GetPlanesPart(view));
     mist.Draw(GetMist(view), (view.camera.x + view.camera.y + view.camera.z) * 2);
@@ -449,7 +211,7 @@ void Clouds::DrawSheet(const BodyView& view, float planesPart) const {
     const double depth = airDepth * std::min(6 * thinning / std::max(height, 1.0), 1.0);
     BodyView seen = view;
     seen.camera = view.camera * (1 / lifted);
-    SetLandConstants(seen, {up * radius, radius, 1, 0, ToFloat(depth)});
+    SetLandConstants(seen, {sheet.GetMiddle() * radius, radius, 1, 0, ToFloat(depth)});
     StateScope states;
     states.SetDepth(StateScope::DepthTested);
     states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA);
@@ -477,7 +239,7 @@ float Clouds::GetPlanesPartBelow(const BodyView& view) const {
         return 0;
     const double height = view.camera.Length() * 1000 - radius;
     const auto [now, before] = GetPartsBelow(view);
-    return planes->GetPart(view) * ToFloat(1 - Part(height, from - fades, from)) *
+    return planes->GetPart(view) * ToFloat(1 - PartOfWay(height, from - fades, from)) *
            std::lerp(before, now, planes->GetNewPart());
 }
 
@@ -485,7 +247,7 @@ float Clouds::GetPlanesPartBelow(const BodyView& view) const {
 std::array<float, 2> Clouds::GetPartsBelow(const BodyView& view) const {
     constexpr double sharp = 15, blurred = 30; // kilometres from the middle
     const auto suits = [](const PlanetPlanes::Eye& eye) {
-        return CloudPainter::IsForBelow(eye.height) ? ToFloat(1 - Part(eye.aside, sharp, blurred)) : 0;
+        return CloudPainter::IsForBelow(eye.height) ? ToFloat(1 - PartOfWay(eye.aside, sharp, blurred)) : 0;
     };
     const auto [now, before] = planes->GetEyes(view);
     return {suits(now), suits(before)};
@@ -500,7 +262,8 @@ float Clouds::GetPlanesPartAbove(const BodyView& view) const {
     if (view.haze.density > 0)
         return 0;
     const double height = view.camera.Length() * 1000 - radius;
-    const float part = planes->GetPart(view) * ToFloat(Part(height, NoRelief, NoRelief + above));
+    const float part = planes->GetPart(view) *
+                       ToFloat(PartOfWay(height, CloudSheet::NoRelief, CloudSheet::NoRelief + above));
     if (part == 0)
         return 0;
     const double risen = 0.001 * height / planes->GetCameraHeight();
@@ -509,14 +272,14 @@ float Clouds::GetPlanesPartAbove(const BodyView& view) const {
         std::lerp(CloudPainter::IsForBelow(before.height) ? 0.0f : 1.0f,
                   CloudPainter::IsForBelow(now.height) ? 0.0f : 1.0f, planes->GetNewPart());
     return part * forAbove *
-           ToFloat((1 - Part(planes->GetPixelSize(view), sharp, blurred)) *
-                   (1 - Part(risen, suits, tooHigh)));
+           ToFloat((1 - PartOfWay(planes->GetPixelSize(view), sharp, blurred)) *
+                   (1 - PartOfWay(risen, suits, tooHigh)));
 }
 
 // The pixel shader gets how much is seen of the new one, and of both.
 void Clouds::BindPlanes(StateScope& states, DWORD firstStage, UINT firstRegister, float newPart,
                         float part) const {
-    planes->SetVertexConstants(firstRegister, up * radius, radius + LayerHeight);
+    planes->SetVertexConstants(firstRegister, sheet.GetMiddle() * radius, radius + LayerHeight);
     const float seen[4] = {newPart, part, 0, 0};
     DevSetPixelShaderConstants(3, seen, 1);
     for (IDirect3DTexture9* const picture : planes->GetPictures()) {
@@ -542,15 +305,16 @@ void Clouds::DrawPlanes(const BodyView& view) const {
 void Clouds::DrawLayers(const BodyView& view, double seenFrom) const {
     const double height = view.camera.Length() * 1000 - radius;
     const CloudySphere::Layers weights = sphere.GetWeights(seenFrom * 0.001), repeats = sphere.GetRepeats();
-    const double fading = FadesBefore * Part(height, LayerHeight - MistFull, LayerHeight);
+    const double fading = CloudSheet::FadesBefore * PartOfWay(height, LayerHeight - MistFull, LayerHeight);
     // The lattice moves along in steps, so it can't fade by its own edges.
-    constexpr double border = ReliefEnd * ReliefEnd, fadingSquare = border - ReliefFull * ReliefFull;
+    constexpr double border = CloudSheet::ReliefEnd * CloudSheet::ReliefEnd,
+                     fadingSquare = border - CloudSheet::ReliefFull * CloudSheet::ReliefFull;
     auto layers = ToFloats(weights);
-    layers[3] *= ToFloat(Part(height, LayerHeight - FinestFrom, LayerHeight - FinestFull));
-    const float above = ToFloat(Part(height, LayerHeight - 100, LayerHeight + 100));
+    layers[3] *= ToFloat(PartOfWay(height, LayerHeight - FinestFrom, LayerHeight - FinestFull));
+    const float above = ToFloat(PartOfWay(height, LayerHeight - 100, LayerHeight + 100));
     const float shape[5][4] = {
-        {ToFloat(GetReliefPart(height)), ToFloat(1 / std::max(fading, 1.0)), ToFloat(border / fadingSquare),
-         ToFloat(1 / fadingSquare)},
+        {ToFloat(CloudSheet::GetReliefPart(height)), ToFloat(1 / std::max(fading, 1.0)),
+         ToFloat(border / fadingSquare), ToFloat(1 / fadingSquare)},
         {ToFloat(repeats[0]), ToFloat(repeats[1]), 0, 0},
         {layers[0], layers[1], layers[2], layers[3]},
         {view.sun.r, view.sun.g, view.sun.b, CloudySphere::GetSteepness(seenFrom * 0.001)},
@@ -597,10 +361,7 @@ void Clouds::DrawFromBelow(const BodyView& view, float planesPart) const {
 }
 
 void Clouds::DrawLattice() const {
-    DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(LandVertex));
-    DevSetIndexBuffer(indices.get());
-    DevDrawIndexed(D3DPT_TRIANGLELIST, 0, vertexCount, 0, triangleCount);
-    DevSetIndexBuffer(nullptr);
+    sheet.Draw();
     ShaderPair::Unbind();
     for (DWORD stage = 0; stage < 5; ++stage)
         DevSetTexture(nullptr, stage);
@@ -612,7 +373,7 @@ void Clouds::Prepare(const BodyView& view) {
     const auto drawFrom = [&](double height, float planesPart) {
         BodyView above = view;
         above.camera = view.camera * ((radius + height) * 0.001 / view.camera.Length());
-        Follow(above.camera, height);
+        sheet.Follow(above.camera * 1000);
         DrawSheet(above, planesPart);
     };
     for (const double height : {radius, 100000.0, 2 * LayerHeight, 0.0})

@@ -1,19 +1,18 @@
 #pragma once
 
 #include "engine/render/shader_pair.h"
-#include "engine/render/static_buffers.h"
 #include "engine/render/texture_holder.h"
 #include "planets/body_view.h"
+#include "planets/cloud_sheet.h"
 #include "planets/cloudy_sphere.h"
 #include "planets/ground_map.h"
 #include "planets/mist.h"
 #include "planets/planet_planes.h"
 
+#include <memory>
 #include <string>
-#include <vector>
 
 class StateScope;
-struct LandVertex;
 
 // The clouds of a planet, from space down to below them. From near by they have a relief, and whoever is
 // inside sees mist.
@@ -37,32 +36,14 @@ public:
     // How much they hide, 0 to 1, of what stands far beyond them on a way from a camera, in metres.
     double GetCover(const TVector<double>& camera, const TVector<double>& way) const;
 
-    static constexpr double LayerHeight = 7000, Thickness = 700; // metres over the sea; of the thickest
+    // Metres over the sea, and of the thickest.
+    static constexpr double LayerHeight = CloudSheet::LayerHeight, Thickness = CloudSheet::Thickness;
 
 private:
-    // Points of a lattice round the camera. It reaches up to the horizon.
-    struct Spread {
-        int half = 0;        // points from its middle to its edge
-        double relief = 0;   // metres from the middle up to which it has heights
-        double farthest = 0; // an angle, from the planet's centre
-        double growth = 1.7; // how fast its cells grow from the middle on
-    };
-    static double Offset(const Spread& spread, int point, double radius);
-    void Follow(const TVector<double>& camera, double height);
-    void Anchor(const TVector<double>& towards);
-    void Lay(const Spread& spread, double x, double y);
-    LandVertex PointAt(double x, double y, double middleX, double middleY, const Spread& spread) const;
-    static void SmoothRelief(std::vector<LandVertex>& points, int side);
-    void LeanOn(std::vector<LandVertex>& points, int side) const;
-    double GetTop(const CloudySphere::Place& place) const; // metres over the layer
-    void HideLights(const BodyView& view) const;           // that stand beyond them
+    void HideLights(const BodyView& view) const; // that stand beyond them
     // How much they hide of a light that is so many metres away on a way up or down.
     double HideAbove(const TVector<double>& camera, const TVector<double>& way, double away) const;
     double HideBelow(const TVector<double>& camera, const TVector<double>& way, double away) const;
-    struct Surface {
-        double height, visible; // metres; how much a camera near by leaves of it
-    };
-    Surface GetSurface(const TVector<double>& way, const TVector<double>& camera) const;
 
     // How much of them is seen painted.
     float GetPlanesPart(const BodyView& view) const;
@@ -78,9 +59,6 @@ private:
     void DrawFromBelow(const BodyView& view, float planesPart) const;
     void DrawLattice() const;
 
-    double GetFreePart(const TVector<double>& way, double away) const; // that mountains leave of them
-
-    const GroundMap& map;
     const double radius; // metres
     const double airDepth;
     const CloudySphere sphere;
@@ -92,17 +70,5 @@ private:
     const Mist mist;
     const bool isFineBelow; // the planes, for whoever looks up
     std::unique_ptr<PlanetPlanes> planes;
-    VertexBufferHolder vertices;
-    IndexBufferHolder indices;
-    UINT vertexCount = 0, triangleCount = 0;
-
-    // Where the lattice touches the planet.
-    bool isLaid = false;      // for a camera near by, who may move on a little
-    bool isSwollen = false;   // with a relief
-    bool isFromSpace = false; // for a camera far away
-    TVector<double> up, right, ahead;
-    TVector<double> seenFrom; // space; kilometres
-    double anchorU = 0;
-    double middleX = 0, middleY = 0; // metres
-    std::vector<float> relief;       // metres over the layer, line by line
+    CloudSheet sheet;
 };

@@ -3,6 +3,7 @@
 #include "engine/render/texture_loading.h"
 #include "planets/globe.h"
 #include "planets/ground_map.h"
+#include "planets/smooth_weights.h"
 #include "platform/files.h"
 
 #include <algorithm>
@@ -15,10 +16,6 @@ constexpr double UsualRadius = 6000;                            // kilometres
 constexpr CloudySphere::Layers LayerRepeats{20, 97, 450, 3150}; // on half the globe
 constexpr int SwellingLayer = 2;
 constexpr std::size_t PictureOf[] = {1, 1, 2, 2};
-
-double Pass(double value, double from, double to) {
-    return std::clamp((value - from) / (to - from), 0.0, 1.0);
-}
 
 HeightMap Halve(const HeightMap& map) {
     HeightMap half{std::max(map.width / 2, 1u), std::max(map.height / 2, 1u), {}};
@@ -90,7 +87,7 @@ double CloudySphere::Field::At(double u, double v) const {
 CloudySphere::Place CloudySphere::Find(const TVector<double>& direction) const {
     const GroundMap::Place on = GroundMap::PlaceOf(direction);
     const double fromPole = std::min(on.v, 1 - on.v);
-    const double part = poleAngle > 0 ? Pass(fromPole, poleAngle, poleAngle + poleEdge) : 1;
+    const double part = poleAngle > 0 ? PartOfWay(fromPole, poleAngle, poleAngle + poleEdge) : 1;
     return {on.u * tiling, (on.v - poleAngle) * tiling, part * part};
 }
 
@@ -105,9 +102,9 @@ CloudySphere::Layers CloudySphere::GetRepeats() const {
 // but their repeats.
 CloudySphere::Layers CloudySphere::GetWeights(double height) const {
     const double far = std::max(height / scale, 1.0);
-    Layers weights{0.5, 0.5 * (1 - Pass(far, 30, 2000)),
-                   0.55 * std::min(25 / far, 1.0) * (1 - Pass(far, 50, 200)),
-                   0.22 * std::min(8 / far, 1.0) * (1 - Pass(far, 25, 50))};
+    Layers weights{0.5, 0.5 * (1 - PartOfWay(far, 30, 2000)),
+                   0.55 * std::min(25 / far, 1.0) * (1 - PartOfWay(far, 50, 200)),
+                   0.22 * std::min(8 / far, 1.0) * (1 - PartOfWay(far, 25, 50))};
     for (std::size_t i = 0; i < weights.size(); ++i)
         if (!pictures[PictureOf[i]])
             weights[i] = 0;
@@ -115,7 +112,7 @@ CloudySphere::Layers CloudySphere::GetWeights(double height) const {
 }
 
 float CloudySphere::GetSteepness(double height) {
-    return static_cast<float>(1 - 0.6 * Pass(height, 20, 400));
+    return static_cast<float>(1 - 0.6 * PartOfWay(height, 20, 400));
 }
 
 // As the pixel shader finds it.

@@ -1,5 +1,12 @@
 #pragma once
 
+#include <algorithm>
+
+// How far a value has come from one to another, 0 to 1.
+inline double PartOfWay(double value, double from, double to) {
+    return std::clamp((value - from) / (to - from), 0.0, 1.0);
+}
+
 // How much each of four neighbours counts between the middle two of them, from 0 to 1 of the way: so that
 // what is drawn of them has no creases.
 template <class T>
