@@ -215,6 +215,8 @@ void FlameParticles::RenderSmoke() {
         back.RotateVector(place, place);
         points.push_back({place.x, place.y, place.z, puff.life});
     }
-    const float size = look.roomScale ? 15000 * radius1 : 80000; // puffs reach into each other
+    // Puffs reach into each other, also those of a slim torch, which spread on their way up.
+    constexpr float metre = 5000;
+    const float size = look.roomScale ? (3 * radius1 + 0.4f) * metre : 16 * metre;
     DrawPoints(smokeEffect.get(), look.smokeTexture, size, points);
 }

@@ -90,6 +90,27 @@ TEST_F(Fires, FadeIntoTheHaze) {
     look(steam, "steam");
 }
 
+// In a room one stands near, and a torch may be slim.
+TEST_F(Fires, SmokeInOneColumnWhenTheyAreSmall) {
+    view = N5mMatrix().TranslationXYZ(0, -1.2f, 4);
+    const Picture empty = EmptyPicture();
+    FlameParticles torch({}, {0, 1, 0}, 0.07f, 0.07f, 0.2f, 10);
+    torch.look.roomScale = true;
+    torch.look.smokeTexture = LoadFlameTexture("Resources\\smokeRoom.tga");
+    torch.intensity = 1;
+    for (int i = 0; i < 400; ++i)
+        torch.Update(0.02f, {}, {}, {});
+    BeginPicture();
+    torch.Render();
+    const Picture picture = EndPicture();
+    picture.SavePng("torch.png"); // to be looked at
+    int covered = 0, all = 0;
+    for (std::size_t y = Height / 4; y < Height / 2; ++y)
+        for (std::size_t x = Width / 2 - 4; x < Width / 2 + 4; ++x, ++all)
+            covered += picture.pixels[y * Width + x] != empty.pixels[y * Width + x];
+    EXPECT_GT(covered, 0.9 * all);
+}
+
 TEST_F(Fires, SmokeAsMuchOnQuickMachines) {
     double counts[2] = {};
     for (const int framesPerSecond : {20, 200}) {
