@@ -5,6 +5,7 @@
 #include "planets/global_texture.h"
 #include "planets/globe.h"
 #include "planets/land_shader.h"
+#include "planets/square_sketch.h"
 #include "planets/terrain_materials.h"
 #include "platform/files.h"
 
@@ -332,83 +333,10 @@ struct PlanetPainter::Strip {
     }
 };
 
-// A square with fewer pixels, which says where coasts are and what lies between them.
-struct PlanetPainter::Sketch {
-    static constexpr int Step = 8; // pixels of the square
-
-    Sketch(const PlanetPainter& painter, Square square, const std::atomic<bool>& stop) {
-        if (!square.coastsOnly || square.size < Step * StripHeight)
-            return;
-        size = square.size /= Step;
-        square.reduction = Step;
-        square.coastsOnly = false;
-        pixels.resize(static_cast<std::size_t>(size * size));
-        std::atomic<int> strip{0};
-        painter.Paint(square, pixels, strip, stop);
-        FindCoasts(painter, square);
-    }
-
-    // Whether the square needs pixels of its own there, or so near to it.
-    bool IsFine(int x, int y, int around = 0) const {
-        const auto has = [this](int i, int j) {
-            return coasts[Index(std::clamp(i / Step, 0, size - 1), std::clamp(j / Step, 0, size - 1))];
-        };
-        return size == 0 || has(x - around, y - around) || has(x + around, y - around) ||
-               has(x - around, y + around) || has(x + around, y + around);
-    }
-    // Between the middles of four pixels.
-    std::uint32_t At(int x, int y) const {
-        constexpr int parts = 2 * Step;
-        const auto find = [this](int place) {
-            const int at = std::clamp(2 * place + 1 - Step, 0, parts * (size - 1) - 1);
-            return std::pair(at / parts, static_cast<std::uint32_t>(at % parts));
-        };
-        const auto [column, u] = find(x);
-        const auto [row, v] = find(y);
-        const auto mix = [](std::uint32_t from, std::uint32_t to, std::uint32_t part) { // two bytes at once
-            constexpr std::uint32_t bytes = 0xFF00FF;
-            const auto both = [&](int shift) {
-                return ((from >> shift & bytes) * (parts - part) + (to >> shift & bytes) * part) / parts &
-                       bytes;
-            };
-            return both(8) << 8 | both(0);
-        };
-        const std::uint32_t* const low = &pixels[Index(column, row)];
-        return mix(mix(low[0], low[1], u), mix(low[size], low[size + 1], u), v);
-    }
-
-private:
-    std::size_t Index(int x, int y) const { return static_cast<std::size_t>(y * size + x); }
-
-    // The ground's own coasts may lie as far from them as a cell of its lattice is wide.
-    void FindCoasts(const PlanetPainter& painter, const Square& square) {
-        constexpr int reach = 3;
-        coasts.resize(pixels.size());
-        const auto isBetween = [](std::uint32_t a, std::uint32_t b) {
-            const std::uint32_t water = a >> 24;
-            return (water > 0 && water < 255) || (a != 0 && b != 0 && water != b >> 24); // 0 shows nothing
-        };
-        for (int y = 1; y < size; ++y)
-            for (int x = 1; x < size; ++x) {
-                const std::size_t here = Index(x, y);
-                if (!isBetween(pixels[here], pixels[here - 1]) &&
-                    !isBetween(pixels[here], pixels[here - static_cast<std::size_t>(size)]) &&
-                    !(square.Shows(x, y) && painter.MayHideCoast(square.At(x, y))))
-                    continue;
-                for (int j = std::max(y - reach, 0); j <= std::min(y + reach, size - 1); ++j)
-                    for (int i = std::max(x - reach, 0); i <= std::min(x + reach, size - 1); ++i)
-                        coasts[Index(i, j)] = true;
-            }
-    }
-
-    int size = 0;
-    std::vector<std::uint32_t> pixels;
-    std::vector<char> coasts;
-};
-
 void PlanetPainter::Paint(const Square& square, std::span<std::uint32_t> pixels, std::atomic<int>& nextStrip,
                           const std::atomic<bool>& stop) const {
-    const Sketch sketch(*this, square, stop);
+    const SquareSketch sketch(
+        *this, square, [this](const Square::Spot& spot) { return MayHideCoast(spot); }, stop);
     const auto isFine = [&](int x, int y, int around) {
         return sketch.IsFine(x, y, around) && square.Shows(x, y);
     };

@@ -32,7 +32,6 @@ private:
         float around = 0, v = 0;    // on the map
     };
     struct Strip;
-    struct Sketch;
     double GetFinest(const Square::Spot& spot) const;  // metres
     bool MayHideCoast(const Square::Spot& spot) const; // to a picture with such pixels
     Point Survey(const Square::Spot& spot) const;
