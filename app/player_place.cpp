@@ -1,6 +1,7 @@
 #include "app/game_app.h"
 #include "app/gate_reflections.h"
 #include "app/loading_screen.h"
+#include "app/net/game_session.h"
 #include "app/player_sky.h"
 #include "app/unseen_surroundings.h"
 #include "effects/prepare_effects.h"
@@ -135,6 +136,7 @@ void GameApp::ChangeLocation(std::string_view arriveIn, std::string_view shipTyp
     if (!player || (!gate.empty() && (!exit || !exit->location)))
         return; // it leads nowhere
     HandOverSavePicture();
+    TakeShipsOutOfSession(*this);
     WaitForModels();
     if (auto* interior = dynamic_cast<Interior*>(innerObject))
         interior->Leave();

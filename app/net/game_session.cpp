@@ -209,6 +209,12 @@ bool FollowHost(GameApp& game) {
     return true;
 }
 
+// Further monitors look on from where the ship was.
+void TakeShipsOutOfSession(GameApp& game) {
+    if (game.multiplayer.session && game.multiplayer.type == MultiplayerState::SharedWorld)
+        Manager(game).TakeOwnShipsOut();
+}
+
 void ServeGameSession(GameApp& game) {
     if (!game.multiplayer.session || !game.multiplayer.manager)
         return;

@@ -17,6 +17,9 @@ bool WaitForFollowedShip(GameApp& game);
 // It goes where the host has gone. True when that ended the frame.
 bool FollowHost(GameApp& game);
 
+// The others see none of this machine's ships while it loads another place, which takes seconds.
+void TakeShipsOutOfSession(GameApp& game);
+
 // Machines call places by their numbers. Null when there is no such place.
 dmLocation* FindPlace(const dmWorld& world, int system, int location);
 

@@ -19,6 +19,7 @@ public:
     void Update();
 
     void Forget(std::int32_t id) { foreign.erase(id); } // a ship of another machine
+    void TakeOwnShipsOut() { own.clear(); }             // until the next update
 
     bool hasEnded = false; // the session: it can't be closed while it is being polled
 

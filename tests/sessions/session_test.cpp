@@ -28,7 +28,7 @@ TEST(OtherSide, DISABLED_Guest) {
             Member guest(player, "guest", "Join");
             guest.MakeRocketsLast();
             std::string told;
-            bool isLate = false;
+            bool isLate = false, isAlone = false;
             while (!guest.Game().menu) {
                 if (NetShip* const host = guest.FindOther()) {
                     const std::string seen =
@@ -45,6 +45,8 @@ TEST(OtherSide, DISABLED_Guest) {
                 }
                 if (NetShip* const wreck = guest.FindWreckWithRocket(); wreck && guest.FindOther())
                     guest.ShootRocketOf(*wreck);
+                if (guest.Hears("host: jump") && !guest.FindOther() && !std::exchange(isAlone, true))
+                    guest.Tell("he has gone");
                 if (guest.Hears("host: leave")) {
                     guest.GoToMenu();
                     guest.Enter("Join");
@@ -183,7 +185,20 @@ TEST(Session, IsForFightingAndTalking) {
         EXPECT_TRUE(host.Game().inGame && !host.Game().menu);
 
         OtherProcess last("OtherSide.DISABLED_Guest", id);
-        player.WaitUntil(comes, 200);
+        player.WaitUntil([&] { return host.CountLines("as late as the host") == 2; }, 200);
+
+        // Nobody sees him hang in the gate while he is on his way, and he has his next life where he came out,
+        // not in the middle of another planet.
+        host.Tell("host: jump");
+        host.Game().requests.gate = "Ember Gate";
+        player.WaitUntil([&] { return host.Game().requests.gate.empty(); }, 200);
+        host.Game().multiplayer.manager->Poll(); // what was said meanwhile
+        EXPECT_TRUE(host.Hears("he has gone"));
+        const TVector<double> exit = host.Ship().GetPosition();
+        host.Ship().Explode();
+        player.WaitUntil([&] { return !host.Ship().destroyed; }, 200);
+        EXPECT_LT((host.Ship().GetPosition() - exit).Length(), 1000);
+
         host.GoToMenu();
         EXPECT_EQ(last.Wait(), 0);
     };
