@@ -142,8 +142,7 @@ void SightPanel::Draw(const ShipTarn& ship, const UnitTexts& units, bool withBar
     const bool hasDrawers = IsPointing(game) && !hasButtons;
     if (!hasDrawers) // they say it
         DrawFlight(ship, units);
-    if (!hasButtons)
-        DrawLamps(ship);
+    DrawLamps(ship);
     if (const auto place = figures.Write(layout.figures, texts))
         readings.push_back(*place);
     texts.Draw();
@@ -230,13 +229,18 @@ void SightPanel::DrawLamps(const ShipTarn& ship) {
         return;
     std::vector<ShipLamp> lamps = FindLitLamps(ship);
     std::erase_if(lamps, [&](const ShipLamp& lamp) { return DrawLampPicture(lamp); });
-    const auto onBoard = ship.ShowsCabin() ? ship.GetCabin()->FindOnScreen("loadpan") : std::nullopt;
+    const CabinaBase* const cabin = ship.ShowsCabin() ? ship.GetCabin() : nullptr;
+    const auto onBoard = cabin ? cabin->FindOnScreen("loadpan") : std::nullopt;
     const float line = game.font->GetHeight(), room = onBoard ? 0.9f : widest;
-    if (!onBoard)
-        WriteDamage(lamps, widest);
     float y = IsPointing(game) ? layout.lampWords.y - line
               : onBoard        ? onBoard->y - line / 2
                                : layout.speeds.y - 3.3f * line;
+    if (cabin && cabin->ShowsMenu()) {
+        const float left = layout.lampWords.x - widest / 2;
+        y = WriteDamage(lamps, widest, cabin->FindTop(left, left + widest) - 1.5f * line);
+    } else if (!onBoard) {
+        WriteDamage(lamps, widest, {});
+    }
     const auto getWidth = [&](const ShipLamp& lamp) { return game.font->GetTextWidth(lamp.text) + space; };
     for (auto lamp = lamps.begin(); lamp != lamps.end(); y -= line) {
         auto end = lamp;
@@ -252,23 +256,26 @@ void SightPanel::DrawLamps(const ShipTarn& ship) {
 }
 
 // Below everything else: higher up it would lie across the player's own ship.
-void SightPanel::WriteDamage(std::vector<ShipLamp>& lamps, float room) {
+float SightPanel::WriteDamage(std::vector<ShipLamp>& lamps, float room, std::optional<float> lastLine) {
     const auto found = std::ranges::find(lamps, true, &ShipLamp::isList);
     if (found == lamps.end())
-        return;
+        return lastLine.value_or(0);
     const ShipLamp damage = *found;
     lamps.erase(found);
-    if (IsPointing(game)) // a drawer says it
-        return;
+    if (IsPointing(game) && !lastLine) // a drawer says it
+        return 0;
     constexpr float spare = 1.15f; // so that all lines are about equally long
     const float whole = game.font->GetTextWidth(damage.text), even = whole / std::ceil(whole / room);
-    const float top = layout.speeds.y;
+    const std::vector<std::string> lines = WrapWords(*game.font, damage.text, std::min(spare * even, room));
+    const float height = game.font->GetHeight() * static_cast<float>(lines.size()),
+                top = lastLine ? *lastLine + game.font->GetHeight() - height : layout.speeds.y;
     float y = top;
-    for (const std::string& line : WrapWords(*game.font, damage.text, std::min(spare * even, room))) {
+    for (const std::string& line : lines) {
         Write(layout.lampWords.x - game.font->GetTextWidth(line) / 2, y, line, damage.colour);
         y += game.font->GetHeight();
     }
-    readings.push_back({layout.lampWords.x - room / 2, top, room, y - top});
+    readings.push_back({layout.lampWords.x - room / 2, top, room, height});
+    return top - game.font->GetHeight();
 }
 
 bool SightPanel::DrawLampPicture(const ShipLamp& lamp) {

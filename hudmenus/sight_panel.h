@@ -7,6 +7,7 @@
 #include "windows/screen_quads.h"
 
 #include <array>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -37,8 +38,9 @@ private:
     void DrawPictures(const std::vector<SightLayout::Picture>& shown);
     void DrawBar(Bar bar, float value, const char* name, int shown);
     void DrawLamps(const ShipTarn& ship);
-    void WriteDamage(std::vector<ShipLamp>& lamps, float room); // and takes it away
-    bool DrawLampPicture(const ShipLamp& lamp);                 // false when the layout has none for it
+    // And takes it away. Where its last line stands is a button cockpit's choice; gives the line above.
+    float WriteDamage(std::vector<ShipLamp>& lamps, float room, std::optional<float> lastLine);
+    bool DrawLampPicture(const ShipLamp& lamp); // false when the layout has none for it
     void DrawFlight(const ShipTarn& ship, const UnitTexts& units);
     void DrawWeapons(const ShipTarn& ship);
     void DrawWeapon(const Weapon& weapon, float y);

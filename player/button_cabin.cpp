@@ -69,7 +69,12 @@ CabinaHud::CabinaHud(ShipTarn& ship, const std::string& model, const std::string
     for (int i = 0; i < ButtonCount; ++i)
         places.emplace_back(N5String::Format("knopka_%02d", i + 1).CharPtr(),
                             &buttons[static_cast<std::size_t>(i)]);
-    if (FindNode("Panel"))
+    // Another model may have a group of that name round its meshes.
+    const bool haveMeshes = std::ranges::any_of(places, [this](const auto& place) {
+        const N5tNode* const node = FindNode(place.first.c_str());
+        return node && HasMeshes(*node);
+    });
+    if (FindNode("Panel") && !haveMeshes)
         LayOutBoard(places);
     else
         LayOutMeshes(places);
@@ -100,7 +105,8 @@ void CabinaHud::LayOutBoard(const Places& places) {
 // In rows, each as large as it is on the screen.
 void CabinaHud::LayOutMeshes(const Places& places) {
     constexpr float apart = 0.01f; // part of the picture
-    constexpr float rim = 0.02f;   // metres of both sides, where nothing is written
+    constexpr float rim = 0.02f;   // metres of both sides together, where nothing is written
+    const auto getInside = [](float half) { return 1 - std::min(rim / (2 * half), 0.15f); };
     float x = apart, top = apart, bottom = apart;
     for (const auto& [name, place] : places) {
         const std::size_t first = faces.size();
@@ -111,9 +117,10 @@ void CabinaHud::LayOutMeshes(const Places& places) {
         if (faces.size() == first)
             continue;
         const N5mMatrix& stand = faces.back().stand;
-        const float away = std::max(stand.t.Length(), 0.1f), halfWidth = stand.x.Length();
+        const float away = std::max(stand.t.Length(), 0.1f), halfWidth = stand.x.Length(),
+                    halfHeight = stand.y.Length();
         const float width = std::min(halfWidth / (SeenAcross * away), 1 - 2 * apart),
-                    height = std::min(stand.y.Length() / (SeenUp * away), 1.0f);
+                    height = std::min(halfHeight / (SeenUp * away), 1.0f);
         if (x + width + apart > 1) {
             x = apart;
             top = bottom + apart;
@@ -123,8 +130,10 @@ void CabinaHud::LayOutMeshes(const Places& places) {
         bottom = std::max(bottom, top + height);
         for (std::size_t i = first; i < faces.size(); ++i)
             faces[i].part = *place;
-        if (!name.starts_with("knopka"))
-            place->width *= std::max(1 - rim / (2 * halfWidth), 0.5f);
+        if (!name.starts_with("knopka")) {
+            place->width *= getInside(halfWidth);
+            place->height *= getInside(halfHeight);
+        }
     }
     if (faces.empty())
         return;
@@ -217,10 +226,17 @@ bool CabinaHud::Scroll(int rows) {
 float CabinaHud::FindTop(float left, float right) const {
     float top = 1;
     for (const auto& [stand, part] : faces) {
-        const float away = std::max(stand.t.z, 0.1f), middle = 0.5f + 0.5f * stand.t.x / (SeenAcross * away),
-                    half = 0.5f * std::abs(stand.x.x) / (SeenAcross * away);
-        if (stand.t.y < 0 && middle - half < right && middle + half > left)
-            top = std::min(top, 0.5f - 0.5f * (stand.t.y + std::abs(stand.y.y)) / (SeenUp * away));
+        float begin = 1, end = 0, highest = 1;
+        for (const float across : {-1.0f, 1.0f})
+            for (const float up : {-1.0f, 1.0f}) {
+                const N5mVector corner = stand.t + stand.x * across + stand.y * up;
+                const float away = std::max(corner.z, 0.1f), x = 0.5f + 0.5f * corner.x / (SeenAcross * away);
+                begin = std::min(begin, x);
+                end = std::max(end, x);
+                highest = std::min(highest, 0.5f - 0.5f * corner.y / (SeenUp * away));
+            }
+        if (stand.t.y < 0 && begin < right && end > left)
+            top = std::min(top, highest);
     }
     return top;
 }
@@ -381,7 +397,8 @@ void CabinaHud::DrawWeapons() const {
         const dmWeaponInfo* const type = weapon.GetInfo();
         if (weapon.kind == Weapon::Special || !type || type->HudIgnore)
             continue;
-        rows.push_back({{std::string(type->ShortName), weapon.IsActivated() ? Chosen : BoardLabel},
+        const DWORD colour = !weapon.IsEnabled() ? Alarm : weapon.IsActivated() ? Chosen : BoardLabel;
+        rows.push_back({{std::string(type->ShortName), colour},
                         {weapon.UsesAmmo() ? std::to_string(weapon.GetAmmo()) : std::string(),
                          weapon.GetAmmo() > 0 ? BoardText : Alarm}});
     }

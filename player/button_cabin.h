@@ -8,8 +8,8 @@
 #include <string>
 
 // A cockpit with buttons and screens instead of the menu's drawers: the mouse presses them while it points.
-// They lie on a board, the node "Panel", each at the place of its own node; without a board each is seen on
-// its own mesh. A small screen unfolds beside the window while somebody is on the phone.
+// Each is seen on the mesh of its node. Those that have none lie on a board, the node "Panel", at their
+// places. A small screen unfolds beside the window while somebody is on the phone.
 class CabinaHud final : public CabinaBase {
 public:
     CabinaHud(ShipTarn& ship, const std::string& model, const std::string& imagesFolder);

@@ -4,6 +4,7 @@
 #include "engine/render/scene.h"
 #include "engine/render/state_scope.h"
 #include "player/cabin_digits.h"
+#include "player/node_stand.h"
 #include "player/ship_tarn.h"
 
 #include <algorithm>
@@ -52,11 +53,14 @@ HologramBoard::HologramBoard(const ShipTarn& ship, const N5tScene& model, bool h
             node->enabled = 0; // not with the rest of the model
         }
 
-    N5tNode *const frame = model.FindNode("Radar"), *const ball = model.FindNode("shar"),
-                   *const point = model.FindNode("tre"), *const stalk = model.FindNode("vek");
+    N5tNode* const shell = model.FindNode("shar");
+    const float radius = shell ? shell->radius : 0;
+    N5tNode *const frame = LetTurn(model.FindNode("Radar"), 0), *const ball = LetTurn(shell, 0),
+                   *const point = LetTurn(model.FindNode("tre"), 0),
+                   *const stalk = LetTurn(model.FindNode("vek"), -1);
     if (hasRadar && frame && ball) {
         radarStand.Translation(ComputeNodeWorldTransform(frame).t);
-        radar.emplace(RadarBall::Nodes{nullptr, ball, nullptr, point, stalk, ball->radius});
+        radar.emplace(RadarBall::Nodes{nullptr, ball, nullptr, point, stalk, radius});
     }
     for (N5tNode* const node : {ball, point, stalk}) // nor without a radar
         if (node)

@@ -71,6 +71,15 @@ struct Range {
 
 } // namespace
 
+bool HasMeshes(const N5tNode& node) {
+    if (dynamic_cast<const N5tObject*>(&node))
+        return true;
+    for (const N5tNode* child = node.firstChild; child; child = child->next)
+        if (HasMeshes(*child))
+            return true;
+    return false;
+}
+
 N5mMatrix FindStand(N5tNode& node) {
     constexpr float above = 0.001f; // metres: what lies in the mesh would flicker
     Corners corners;

@@ -41,6 +41,18 @@ void ChangeToPelican(Player& player) {
     ChangeShip(player, "Ship Pelican");
 }
 
+// In red, between the window and the buttons.
+bool WarnsAboveBoard() {
+    const Picture picture = ReadPicture(DevGetDevice());
+    int red = 0;
+    for (UINT y = picture.height * 70 / 100; y < picture.height * 76 / 100; ++y)
+        for (UINT x = picture.width * 35 / 100; x < picture.width * 65 / 100; ++x) {
+            const DWORD colour = picture.At(x, y);
+            red += (colour >> 16 & 255) > 200 && (colour >> 8 & 255) < 130;
+        }
+    return red > 50;
+}
+
 } // namespace
 
 // Its cockpit has buttons for the mouse, and whoever sits in its turret aims while the autopilot flies.
@@ -61,6 +73,10 @@ TEST(Pelican, IsFlownWithButtonsAndFromItsTurret) {
         EXPECT_TRUE(menu.IsOn(HudCommand::FirstCategory)) << "friendly ships";
         EXPECT_FALSE(menu.GetTargets().empty());
         player.Photograph("buttons.png");
+        EXPECT_FALSE(WarnsAboveBoard());
+        ship.SetSystemDamaged(FirstManoeuvreEngine, true);
+        player.Wait();
+        EXPECT_TRUE(WarnsAboveBoard()) << "what is broken";
         player.Click(66, 93); // the map, which covers everything
         EXPECT_TRUE(menu.IsOn(HudCommand::OpenMap));
         menu.Send(HudCommand::CloseMap);
@@ -113,9 +129,10 @@ std::vector<Plate> ListPlates() {
 
 N5mVector FindOnSlope(float x, float y) { return {x, y, 1 + 0.5f * (y + 0.3f)}; }
 
-void WriteCockpit(const std::string& file) {
+void WriteCockpit(const std::string& file, const char* group) {
     ModelWriter model(ModelWriter::Text);
     model.Open("MDLS", "cockpit", N5mVector(), 2.0f, 0);
+    model.Open("GROP", group, N5mVector(), 2.0f, N5mMatrix());
     for (const Plate& plate : ListPlates()) {
         model.Open("OBJI", plate.name, FindOnSlope(plate.x, plate.y), plate.halfWidth * 2, "DEFAULT", 5,
                    ModelColour{255, 255, 255, 255}, ModelColour{255, 255, 255, 255}, 0, 1 | 2 | 16, 4, 6, 4);
@@ -127,13 +144,14 @@ void WriteCockpit(const std::string& file) {
             model.Add(static_cast<std::int16_t>(corner));
         model.Close();
     }
-    model.Close();
+    model.Close().Close();
     ASSERT_TRUE(WriteWholeFile(file, model.Finish()));
 }
 
 } // namespace
 
-// Without a board every button answers and every screen shows its picture where its own mesh is.
+// Every button answers and every screen shows its picture where its own mesh is, whatever the group is called
+// that holds them.
 TEST(ButtonCockpit, MayBeMadeOfMeshes) {
     const auto fly = [](Player& player) {
         Hands hands(player);
@@ -141,33 +159,37 @@ TEST(ButtonCockpit, MayBeMadeOfMeshes) {
         GameApp& game = *GameApp::Get();
         std::filesystem::copy("Models/Pelican", "Meshes");
         WriteProfileString("Meshes/Pelican.ini", "CABIN", "CabinaModel", "Meshes/cockpit.n5t");
-        WriteCockpit("Meshes/cockpit.n5t");
         game.world->FindEquipment("Ship Pelican")->Model = "Meshes/Pelican.ini";
-        ChangeShip(player, "Ship Pelican");
-        ShipTarn& ship = *game.playerShip;
-        ship.SetViewMode(ShipTarn::CockpitView);
-        hands.Press(Action::AutoMouseMode);
-        player.Wait(3);
-        player.Photograph("meshes.png");
-        hands.Press(Action::SelectEnemy);
         HudMenu& menu = *game.hudMenu;
         const std::pair<std::string, int> answers[] = {
             {"knopka_02", HudCommand::FirstOrder + 1},    {"knopka_05", HudCommand::FirstCategory},
             {"knopka_10", HudCommand::FirstCategory + 5}, {"knopka_13", HudCommand::OpenPhone},
             {"knopka_14", HudCommand::OpenMap},           {"knopka_15", HudCommand::OpenInfo}};
-        for (const Plate& plate : ListPlates()) {
-            if (!plate.name.starts_with("knopka"))
-                continue;
-            const N5mVector place = FindOnSlope(plate.x, plate.y);
-            player.PointAt(50 + 50 * place.x / place.z / 0.577f, 50 - 50 * place.y / place.z / 0.433f);
-            EXPECT_TRUE(ship.GetCabin()->Press()) << plate.name;
-            ship.GetCabin()->LetGo();
-            for (const auto& [name, command] : answers)
-                EXPECT_TRUE(name != plate.name || menu.IsOn(command)) << name;
-            for (const int close : {HudCommand::ClosePhone, HudCommand::CloseMap, HudCommand::CloseInfo})
-                menu.Send(close);
+        for (const char* const group : {"board", "Panel"}) {
+            SCOPED_TRACE(group);
+            WriteCockpit("Meshes/cockpit.n5t", group);
+            ChangeShip(player, "Ship Pelican");
+            ShipTarn& ship = *game.playerShip;
+            ship.SetViewMode(ShipTarn::CockpitView);
+            if (!IsPointing(game))
+                hands.Press(Action::AutoMouseMode);
+            player.Wait(3);
+            player.Photograph(std::string("meshes_") + group + ".png");
+            EXPECT_GT(ship.GetCabin()->FindTop(0.4f, 0.6f), 0.6f) << "no screen covers the window";
+            hands.Press(Action::SelectEnemy);
+            for (const Plate& plate : ListPlates()) {
+                if (!plate.name.starts_with("knopka"))
+                    continue;
+                const N5mVector place = FindOnSlope(plate.x, plate.y);
+                player.PointAt(50 + 50 * place.x / place.z / 0.577f, 50 - 50 * place.y / place.z / 0.433f);
+                EXPECT_TRUE(ship.GetCabin()->Press()) << plate.name;
+                ship.GetCabin()->LetGo();
+                for (const auto& [name, command] : answers)
+                    EXPECT_TRUE(name != plate.name || menu.IsOn(command)) << name;
+                for (const int close : {HudCommand::ClosePhone, HudCommand::CloseMap, HudCommand::CloseInfo})
+                    menu.Send(close);
+            }
         }
-        player.Photograph("meshes_pressed.png");
     };
     EXPECT_EQ(PlayTarn(fly), 0);
 }

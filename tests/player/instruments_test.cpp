@@ -51,7 +51,8 @@ N5mVector FindPlate(std::size_t number) {
             0.3f - static_cast<float>(number / columns) * 0.1f, 1};
 }
 
-void WriteSeat(const std::string& without) {
+// Each plate has a group for its place, or stands there by itself.
+void WriteSeat(const std::string& without, bool hasGroups) {
     ModelWriter model(ModelWriter::Text);
     model.Open("MDLS", "seat", N5mVector(), 2.0f, 0);
     for (std::size_t i = 0; i < std::size(plates); ++i) {
@@ -59,19 +60,23 @@ void WriteSeat(const std::string& without) {
             continue;
         constexpr float half = 0.02f;
         const std::string_view name = plates[i];
-        model.Open("GROP", plates[i], N5mVector(), 0.1f,
-                   N5mMatrix{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, FindPlate(i)});
-        model.Open("OBJI", "plate", N5mVector(), half, "DEFAULT", 5, ModelColour{255, 255, 255, 255},
-                   ModelColour{255, 255, 255, 255}, 0, 1 | 2 | 16, 4, 6, 4);
+        const N5mVector place = hasGroups ? N5mVector() : FindPlate(i);
+        if (hasGroups)
+            model.Open("GROP", plates[i], N5mVector(), half,
+                       N5mMatrix{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}, FindPlate(i)});
+        model.Open("OBJI", hasGroups ? "plate" : plates[i], place, half, "DEFAULT", 5,
+                   ModelColour{255, 255, 255, 255}, ModelColour{255, 255, 255, 255}, 0, 1 | 2 | 16, 4, 6, 4);
         for (const auto& [x, y] : {std::pair{-half, half}, {half, half}, {half, -half}, {-half, -half}}) {
             const N5mVector corner = name == "Radar"  ? N5mVector()        // only the place of the ball
                                      : name == "shar" ? N5mVector{x, 0, y} // whose poles are on Z
                                                       : N5mVector{x, y, 0};
-            model.Add(corner, N5mVector{0, 0, -1}, 0.5f, 0.5f);
+            model.Add(corner + place, N5mVector{0, 0, -1}, 0.5f, 0.5f);
         }
         for (const int corner : {0, 2, 1, 0, 3, 2})
             model.Add(static_cast<std::int16_t>(corner));
-        model.Close().Close();
+        model.Close();
+        if (hasGroups)
+            model.Close();
     }
     model.Close();
     ASSERT_TRUE(WriteWholeFile("seat.n5t", model.Finish()));
@@ -80,8 +85,8 @@ void WriteSeat(const std::string& without) {
 } // namespace
 
 TEST_F(Instruments, AreThoseThatTheModelHas) {
-    const auto findLit = [&](const std::string& without, bool hasRadar = true) {
-        WriteSeat(without);
+    const auto findLit = [&](const std::string& without, bool hasRadar = true, bool hasGroups = true) {
+        WriteSeat(without, hasGroups);
         CabinaGolo cabin(*ship, {"seat.n5t", "nowhere", hasRadar});
         const Picture picture = Photograph([&] { cabin.Draw(); });
         if (without.empty())
@@ -105,6 +110,7 @@ TEST_F(Instruments, AreThoseThatTheModelHas) {
         others.erase(std::string_view(plate) == "shar" ? "Radar" : plate);
         EXPECT_EQ(findLit(plate), others) << "without " << plate;
     }
+    EXPECT_EQ(findLit("", true, false), all) << "as meshes alone";
     std::set<std::string> plain = all;
     plain.erase("Radar");
     EXPECT_EQ(findLit("", false), plain) << "nothing of a radar that the cockpit doesn't have";
