@@ -140,7 +140,7 @@ void Overlay::DrawArrows() {
             (away >= farthest && !candidate.mark.marked) || candidate.mark.unseen ||
             modes.Get(candidate.mark.side) == Nothing)
             continue;
-        Arrow arrow{candidate.mark, std::abs(place.depth), away};
+        Arrow arrow{candidate.mark, (candidate.position - post.place).ToFloat(), away};
         const bool behind = place.depth < 0; // it was mirrored once by the projection already
         arrow.x = behind ? 1 - place.x : place.x;
         arrow.y = behind ? 1 - place.y : place.y;

@@ -1,8 +1,8 @@
 #include "player/marks.h"
 
 #include "engine/core/string_table.h"
-#include "engine/core/vector.h"
 #include "objects/object_reference.h"
+#include "objects/physics/body_frame.h"
 #include "player/ship_tarn.h"
 #include "world/equipment.h"
 #include "world/selection.h"
@@ -50,10 +50,8 @@ bool BelongTogether(const Square& square, const Square& added) {
 bool BelongTogether(const Arrow& arrow, const Arrow& added) {
     if (!AreAlike(arrow, added))
         return false;
-    N5mVector one{arrow.x, arrow.y, arrow.depth}, other{added.x, added.y, added.depth};
-    N5mVector::Normalize(one, one);
-    N5mVector::Normalize(other, other);
-    return std::acos(std::clamp(one.DotWith(other), -1.0f, 1.0f)) < std::numbers::pi_v<float> / 16 &&
+    const float cosine = WithLength(arrow.way, 1).DotWith(WithLength(added.way, 1));
+    return std::acos(std::clamp(cosine, -1.0f, 1.0f)) < std::numbers::pi_v<float> / 16 &&
            (!arrow.type || !added.type || GetHudType(arrow) == GetHudType(added));
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/core/text.h"
+#include "engine/core/vector.h"
 
 #include <vector>
 
@@ -46,7 +47,7 @@ struct Square : Mark {
 };
 
 struct Arrow : Mark {
-    float depth = 0;
+    N5mVector way;      // to the object, from the player
     float distance = 0; // metres, of the nearest
 };
 

@@ -7,6 +7,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+#include <numbers>
 #include <vector>
 
 TEST(Marks, SayHowFarAwayThingsAre) {
@@ -99,6 +101,21 @@ TEST(Captions, StandBelowEachOther) {
     EXPECT_FLOAT_EQ(FindFreeTop({0.7f, 0.56f, 0.1f, 0.05f}, others), 0.56f);
     EXPECT_NEAR(FindFreeTop({0.5f, 0.93f, 0.1f, 0.05f}, {{0.5f, 0.92f, 0.1f, 0.05f}}), 0.87f, 0.001f)
         << "nobody reads below the screen";
+}
+
+// However far away it is: whoever has friends on both sides sees two arrows.
+TEST(Arrows, BecomeOneWhenTheyPointTheSameWay) {
+    const std::pair<float, std::size_t> angles[] = {{10, 1}, {12, 2}, {180, 2}};
+    for (const auto& [degrees, count] : angles) {
+        const float angle = degrees * std::numbers::pi_v<float> / 180;
+        Arrow first, second;
+        first.way = {4000, 0, 0};
+        second.way = {3000 * std::cos(angle), 3000 * std::sin(angle), 0};
+        std::vector<Arrow> arrows;
+        AddArrow(arrows, first);
+        AddArrow(arrows, second);
+        EXPECT_EQ(arrows.size(), count) << degrees;
+    }
 }
 
 TEST(Arrows, StayClearOfInstruments) {
