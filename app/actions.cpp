@@ -21,6 +21,7 @@
 #include "people/phone.h"
 #include "platform/files.h"
 #include "player/aimed_part.h"
+#include "player/gun_post.h"
 #include "player/on_board_computer.h"
 #include "player/ship_tarn.h"
 #include "player/target_keys.h"
@@ -71,7 +72,10 @@ bool ChoosesView(const Call& call) { return HasShip(call) && !call.Ship().views.
 bool HasPhone(const Call& call) { return call.game.phone != nullptr; }
 bool HasHud(const Call& call) { return call.game.hud != nullptr; }
 
-bool IsOutside(const Call& call) { return HasShip(call) && !IsInRoom(call.game) && !call.game.IsCutScene(); }
+bool IsAtGunPost(const Call& call) { return FindGunPost(call.game.innerObject); }
+bool IsOutside(const Call& call) {
+    return HasShip(call) && !IsInRoom(call.game) && !IsAtGunPost(call) && !call.game.IsCutScene();
+}
 bool Fires(const Call& call) { return IsOutside(call) && !call.game.GetCurrentInterior() && !call.IsLever(); }
 bool CommandsAutopilot(const Call& call) {
     return IsOutside(call) && call.Ship().observerType == ShipTarn::FromShip;
@@ -85,7 +89,11 @@ bool Flies(const Call& call) {
     const AIShip& pilot = call.Ship().GetAI();
     return pilot.GetTaskCount() == 0 || pilot.FindAutoLanding() || call.action == Action::Engine_Fwd;
 }
-bool AimsTower(const Call& call) { return IsOutside(call) && call.Ship().observerType != ShipTarn::FromShip; }
+// One of his ship's, or of a port's.
+bool AimsTower(const Call& call) {
+    return IsAtGunPost(call) ? HasShip(call) && !call.game.IsCutScene()
+                             : IsOutside(call) && call.Ship().observerType != ShipTarn::FromShip;
+}
 bool Steers(const Call& call) {
     return call.IsLever() ? HasShip(call) && SteersByJoystick(call.game) : Flies(call);
 }

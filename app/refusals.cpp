@@ -5,6 +5,7 @@
 #include "game/input/actions.h"
 #include "interiors/interior.h"
 #include "interiors/room.h"
+#include "player/gun_post.h"
 #include "player/ship_tarn.h"
 #include "ships/ship_docking.h"
 
@@ -24,7 +25,7 @@ const char* FindReason(const GameApp& game, int action) {
     if (game.IsCutScene() || ship.views.ShowsFilm())
         return "pager_in_film";
     const Interior* const interior = game.GetCurrentInterior();
-    if (interior && interior->IsRoomActive()) {
+    if (interior && (interior->IsRoomActive() || FindGunPost(game.innerObject))) {
         const bool isAnswer = interior->GetCurrentRoom()->talk.IsTalking(); // in a talk digits are
         return isAnswer || TurnsRoom(action) ? nullptr : "pager_in_room";
     }

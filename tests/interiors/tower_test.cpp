@@ -51,6 +51,9 @@ TEST(GunTower, IsMannedFromItsCabin) {
                                 255) > 150;
                 return lit;
             };
+            for (const int action : {Action::YawLeft, Action::Engine_Fwd, Action::AutopilotFlyToObject})
+                player.Press(game.actionBindings->FindKeyForAction(action));
+            EXPECT_TRUE(FindGunPost(game.innerObject)) << "his ship doesn't fly off with him";
             const int withRadar = countLit(0, 0.75), withoutKeys = countLit(0.1, 0.08);
             game.playerShip->showsRadar = 0;
             game.showsHudHelp = true;
