@@ -136,6 +136,7 @@ void CallPanel::DrawHead() {
                0xFFFFFFFF,
                {edge, edge, 1 - 2 * edge, 1 - 2 * edge}});
     quads.Draw(picture);
+    ground.push_back({place.headX, place.headY, place.headWidth, place.headHeight});
 }
 
 void CallPanel::Draw() {

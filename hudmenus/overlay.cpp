@@ -220,6 +220,15 @@ void Overlay::FindCovers() {
         const float height = scope.width * ScreenQuads::Aspect;
         covers.push_back({scope.x - scope.width / 2, scope.y - height / 2, scope.width, height});
     }
+    if (game.playerShip->ShowsCabin()) { // its screens aren't all equally high
+        constexpr int columns = 8;
+        constexpr float width = 1.0f / columns;
+        for (int i = 0; i < columns; ++i) {
+            const float left = width * static_cast<float>(i),
+                        top = game.playerShip->GetCabin()->FindTop(left, left + width);
+            covers.push_back({left, top, width, 1 - top});
+        }
+    }
     if (game.hudMenu)
         for (const N5wRectangle& drawer : game.hudMenu->FindDrawers())
             covers.push_back(

@@ -61,6 +61,12 @@ CabinaGolo::CabinaGolo(ShipTarn& ship, const Kind& kind)
             lamps.push_back({lamp, type});
 }
 
+// Below the words that are written over them.
+float CabinaGolo::FindTop(float, float) const {
+    const auto words = FindOnScreen("loadpan");
+    return words && words->y > 0.5f ? words->y : 1;
+}
+
 // Half a second at most, and then it is steady for some time.
 void CabinaGolo::Flicker::Update(float seconds) {
     time += seconds;

@@ -19,6 +19,7 @@ public:
     void Update(float time, float strain) override;
     IDirect3DTexture9* GetCursor() const override { return cursor.get(); }
     bool ShowsRadar() const override { return board.HasRadar(); }
+    float FindTop(float left, float right) const override;
 
 private:
     void DrawModel(DWORD flags, DrawExtra extra) override;

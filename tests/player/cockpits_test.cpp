@@ -229,6 +229,7 @@ TEST(Mule, ShowsItsFlightInDigits) {
         player.Photograph("digits.png");
         EXPECT_TRUE(ship.GetCabin()->ShowsRadar());
         EXPECT_TRUE(ship.GetCabin()->GetCursor());
+        EXPECT_NEAR(ship.GetCabin()->FindTop(0, 1), 0.75f, 0.05f) << "arrows stay above it";
     };
     EXPECT_EQ(PlayTarn(fly), 0);
 }
