@@ -57,6 +57,12 @@ void SwitchRadarRange(GameApp& game) {
 
 // ---- What lies in the ground is seen from above only.
 
+// False when there is none on board.
+static bool SwitchScanner(dmLocationObject& record, bool on) {
+    record.SetGeoScanner(on);
+    return record.HasGeoScanner() == on;
+}
+
 void ToggleGeoScanner(GameApp& game) {
     constexpr float lowest = 500; // metres
     const ShipTarn& ship = *game.playerShip;
@@ -65,8 +71,7 @@ void ToggleGeoScanner(GameApp& game) {
     if (!location)
         return;
     const bool wasOn = record->HasGeoScanner();
-    record->SetGeoScanner(!wasOn);
-    if (!wasOn && !record->HasGeoScanner())
+    if (!SwitchScanner(*record, !wasOn))
         return ship.Answer("pager_no_scanner");
     if (location->kind != LocationKind::Asteroid && ship.altitude < lowest) {
         record->SetGeoScanner(wasOn);
@@ -79,10 +84,12 @@ void ToggleGeoScanner(GameApp& game) {
 }
 
 static void ExplainDepth(const GameApp& game) {
-    const dmLocationObject* const record = game.playerShip->GetDescription();
-    if (!record || !record->HasGeoScanner())
-        game.playerShip->Answer("pager_scanner_off");
-    else if (game.starSystem && game.starSystem->DetailLevel(game.camera.worldPosition) == 0)
+    dmLocationObject* const record = game.playerShip->GetDescription();
+    if (record && !record->HasGeoScanner()) {
+        const bool isOnBoard = SwitchScanner(*record, true);
+        SwitchScanner(*record, false);
+        game.playerShip->Answer(isOnBoard ? "pager_scanner_off" : "pager_no_scanner");
+    } else if (game.starSystem && game.starSystem->DetailLevel(game.camera.worldPosition) == 0)
         game.playerShip->Answer("pager_scanner_high");
 }
 
