@@ -7,6 +7,7 @@
 #include "engine/render/model_cache.h"
 #include "game/running_game.h"
 #include "interiors/room.h"
+#include "platform/log.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -25,7 +26,8 @@ std::string Trim(std::string_view text) {
 
 } // namespace
 
-ParamParser::ParamParser(std::string_view text, char pairSeparator, char keySeparator) {
+ParamParser::ParamParser(std::string_view text, char pairSeparator, char keySeparator)
+    : text(text) {
     std::size_t start = 0;
     for (std::size_t end = 0; end <= text.size(); ++end) {
         if (end < text.size() && text[end] != pairSeparator)
@@ -34,21 +36,34 @@ ParamParser::ParamParser(std::string_view text, char pairSeparator, char keySepa
         const std::size_t split = pair.rfind(keySeparator);
         if (split == pair.npos || split == 0)
             continue;
-        pairs.emplace_back(Trim(pair.substr(0, split)), Trim(pair.substr(split + 1)));
+        pairs.push_back({Trim(pair.substr(0, split)), Trim(pair.substr(split + 1))});
         start = end + 1;
     }
 }
 
+ParamParser::~ParamParser() {
+    for (const Pair& pair : pairs)
+        if (!pair.isRead)
+            LogOnce("'" + text + "': nothing reads '" + pair.key + "'");
+}
+
 const std::string* ParamParser::Find(std::string_view key) const {
-    for (const auto& [name, value] : pairs)
-        if (name == key)
-            return &value;
-    return nullptr;
+    const auto found = std::ranges::find(pairs, key, &Pair::key);
+    if (found == pairs.end())
+        return nullptr;
+    found->isRead = true;
+    return &found->value;
 }
 
 float ParamParser::GetNumber(std::string_view key, float otherwise) const {
     const std::string* const value = Find(key);
-    return value ? static_cast<float>(std::atof(value->c_str())) : otherwise;
+    if (!value)
+        return otherwise;
+    char* end = nullptr;
+    const double number = std::strtod(value->c_str(), &end);
+    if (value->empty() || *end)
+        LogOnce("'" + text + "': '" + std::string(key) + "' should be a number");
+    return static_cast<float>(number);
 }
 
 // ---- A torch

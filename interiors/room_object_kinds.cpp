@@ -6,6 +6,7 @@
 #include "interiors/room_monitor.h"
 #include "interiors/room_screen.h"
 #include "interiors/spline_object.h"
+#include "platform/log.h"
 
 namespace {
 
@@ -36,5 +37,7 @@ std::unique_ptr<RoomObject> CreateRoomObjectOfKind(InteriorRoom& room, const N5S
     for (const NamedKind& kind : NamedKinds)
         if (text.starts_with(kind.name) && text.substr(kind.name.size()).starts_with(':'))
             return kind.create(room, name, N5String(text.substr(kind.name.size() + 1)));
+    LogOnce("'" + std::string(name) + "' in " + std::string(room.name) + " is '" + std::string(text) +
+            "', which nothing makes");
     return nullptr;
 }

@@ -4,6 +4,7 @@
 #include "engine/render/device.h"
 #include "engine/render/texture_loading.h"
 #include "interiors/room.h"
+#include "platform/log.h"
 #include "world/interior.h"
 
 #include <algorithm>
@@ -138,6 +139,9 @@ void RoomObjects::AddDescribed(const dmInteriorRoom& record) {
 }
 
 RoomObject* RoomObjects::Create(const N5String& name, const N5String& type) {
+    if (Find(name))
+        LogOnce("'" + std::string(name) + "' is put into " + std::string(room.name) +
+                " once more, where it stands already");
     const RoomTextures textures;
     std::unique_ptr<RoomObject> object = IsModelPath(type) ? std::make_unique<ModelObject>(room, name, type)
                                                            : CreateRoomObjectOfKind(room, name, type);

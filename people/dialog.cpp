@@ -12,7 +12,7 @@
 #include "world/read_values.h"
 
 #include <algorithm>
-#include <array>
+#include <span>
 
 namespace {
 
@@ -27,11 +27,25 @@ bool ReadFlag(const N5cHandle& table, const char* member) {
     const N5cHandle value = FindMember(table, member);
     return value && value->IsTrue();
 }
+constexpr char SwitchAtOnce[] = "immidate", SwitchLater[] = "delayed"; // written so in all dialogs
+
 StateSwitch ReadSwitch(const N5cHandle& node, const char* member) {
     const N5String word = ReadText(node, member);
-    return word == "immidate"  ? StateSwitch::AtOnce // written so in all dialogs
-           : word == "delayed" ? StateSwitch::Later
-                               : StateSwitch::WhenReady;
+    return word == SwitchAtOnce  ? StateSwitch::AtOnce
+           : word == SwitchLater ? StateSwitch::Later
+                                 : StateSwitch::WhenReady;
+}
+
+constexpr std::string_view NodeMembers[] = {
+    "character", "text",     "skipText",  "sound",          "video",           "id",     "prompt", "hidden",
+    "once",      "preState", "postState", "preStateSwitch", "postStateSwitch", "answers"};
+constexpr std::string_view AnswerMembers[] = {"name", "probability", "timeout"};
+
+void NoteUnread(const N5cHandle& table, std::span<const std::string_view> read, const std::string& whose,
+                const std::string& node) {
+    for (std::uint32_t i = 0; i < table.Count(); ++i)
+        if (const std::string member(table.KeyAt(i).GetString()); !std::ranges::count(read, member))
+            LogOnce(whose + "has '" + member + "' in " + node + ", which nothing reads");
 }
 
 } // namespace
@@ -72,17 +86,36 @@ void Dialog::NoteMistakes() const {
         (character->GetDialogName().IsEmpty() ? "" : "'" + std::string(character->GetDialogName()) + "' ");
     if (!FindNode(FirstNode))
         LogOnce(whose + "has no '" + FirstNode + "' to begin with");
-    for (std::uint32_t i = 0; i < table.Count(); ++i) {
-        const std::string from = "'" + std::string(table.KeyAt(i).GetString()) + "'";
-        for (const Answer& answer : ListAnswers(table.ValueAt(i)))
-            if (answer.node.IsEmpty())
-                LogOnce(whose + "has an answer to " + from + " without a 'name'");
-            else if (!FindNode(answer.node))
-                LogOnce(whose + "has no '" + std::string(answer.node) + "', to which " + from + " leads");
-        const N5String speaker = ReadText(table.ValueAt(i), "character");
-        if (!speaker.IsEmpty() && speaker != "Player" && !people.Find(speaker))
-            LogOnce(whose + "has a line of '" + std::string(speaker) + "', whom nobody knows, in " + from);
+    for (std::uint32_t i = 0; i < table.Count(); ++i)
+        if (table.ValueAt(i).Count() > 0)
+            NoteMistakes(table.ValueAt(i), whose, "'" + std::string(table.KeyAt(i).GetString()) + "'");
+}
+
+void Dialog::NoteMistakes(const N5cHandle& line, const std::string& whose, const std::string& name) const {
+    NoteUnread(line, NodeMembers, whose, name);
+    for (const Answer& answer : ListAnswers(line)) {
+        if (answer.node.IsEmpty())
+            LogOnce(whose + "has an answer to " + name + " without a 'name'");
+        else if (!FindNode(answer.node))
+            LogOnce(whose + "has no '" + std::string(answer.node) + "', to which " + name + " leads");
+        NoteUnread(answer.entry, AnswerMembers, whose, name);
     }
+    const N5String speaker = ReadText(line, "character");
+    const Character* const known = speaker.IsEmpty()     ? character.Get()
+                                   : speaker == "Player" ? &people.GetPlayer()
+                                                         : people.Find(speaker);
+    if (!known)
+        return LogOnce(whose + "has a line of '" + std::string(speaker) + "', whom nobody knows, in " + name);
+    for (const char* const member : {"preState", "postState"})
+        if (const N5String pose = ReadText(line, member);
+            room && !pose.IsEmpty() && !known->animations.HasState(pose))
+            LogOnce(whose + "has the " + member + " '" + std::string(pose) + "' in " + name +
+                    ", which its speaker's animations lack");
+    for (const char* const member : {"preStateSwitch", "postStateSwitch"})
+        if (const N5String word = ReadText(line, member);
+            !word.IsEmpty() && ReadSwitch(line, member) == StateSwitch::WhenReady)
+            LogOnce(whose + "has the " + member + " '" + std::string(word) + "' in " + name +
+                    ", which should be '" + SwitchAtOnce + "' or '" + SwitchLater + "'");
 }
 
 Character& Dialog::FindSpeaker() const {

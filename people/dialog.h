@@ -42,6 +42,7 @@ private:
     N5cHandle FindNode(const N5String& name) const;
     void GoTo(const N5String& name);
     void NoteMistakes() const;
+    void NoteMistakes(const N5cHandle& line, const std::string& whose, const std::string& name) const;
     Character& FindSpeaker() const;
     N5String GetFile(const char* member, const char* folder, const char* ending) const;
     N5String GetText() const;

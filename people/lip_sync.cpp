@@ -1,5 +1,6 @@
 #include "people/lip_sync.h"
 
+#include "engine/core/file_trouble.h"
 #include "engine/core/ini_cache.h"
 #include "engine/render/bone.h"
 #include "platform/files.h"
@@ -160,8 +161,12 @@ bool N5lsTimeLine::Read(const std::string& file, std::string libraryFile) {
         key.frame = words.Word();
         words.SkipLine();
     }
-    if (words.isDamaged || !library.Load(libraryFile))
+    if (words.isDamaged)
         return false;
+    if (!library.Load(libraryFile)) {
+        NoteMissingFile(libraryFile);
+        return false;
+    }
     rest = library.Find("sl");
     return true;
 }

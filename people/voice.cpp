@@ -1,5 +1,6 @@
 #include "people/voice.h"
 
+#include "engine/core/file_trouble.h"
 #include "engine/sound/sound_system.h"
 #include "platform/files.h"
 
@@ -21,6 +22,7 @@ Voice::~Voice() {
 std::string FindVoiceFile(std::string_view file) {
     if (FileExists(file))
         return std::string(file);
+    NoteMissingFile(file);
     AppendToFile("sound.txt", "File Not Found: " + std::string(file) + "\n");
     return "Sound\\Mission01\\default.wav";
 }

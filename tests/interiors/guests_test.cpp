@@ -17,10 +17,17 @@ TEST(Guests, StandInTheBarAndTalk) {
                                           "trigger event({ 'type' => 'ShipChanged' });");
                   player.Wait(2);
                   EXPECT_EQ(people.Find("Bea")->persona.dialogNode, "__again") << "she knows him still";
+                  TheGame().vm->RunString("bar = scenario.findObject('Harbour').room['Bar'].objects;"
+                                          "bar.add('Candle', 'Torch:radius=0,1; heigth=1; smoke=0');"
+                                          "bar.add('Candle', 'Torhc:smoke=0');");
                   auto* const harbour = new Harbour(TheGame());
                   harbour->GoToRoom(1, 1, true);
                   WaitForRoom(player, "Harbour_Bar");
                   EXPECT_EQ(testing::internal::GetCapturedStderr(),
+                            "'radius=0,1; heigth=1; smoke=0': 'radius' should be a number\n"
+                            "'radius=0,1; heigth=1; smoke=0': nothing reads 'heigth'\n"
+                            "'Candle' is put into Harbour_Bar once more, where it stands already\n"
+                            "'Candle' in Harbour_Bar is 'Torhc:smoke=0', which nothing makes\n"
                             "Nobody is nowhere: there is no room called 'Harbour_Baar'\n"
                             "Ghost has no model: nobody sees him in 'Harbour_Bar'\n");
                   player.Wait(10);

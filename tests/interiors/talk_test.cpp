@@ -131,7 +131,8 @@ TEST_F(Calls, BeginWithOtherWordsTheNextTime) {
         return line;
     };
     const std::string give = "scenario.Mara.dialog = 'tale';";
-    Run("tale = { '__default' => { 'text' => 'Hello, I am Mara Venn.' }, '__again' => { 'text' => 'Yes?' } };" +
+    Run("tale = { '__default' => { 'text' => 'Hello, I am Mara Venn.' }, '__again' => { 'text' => 'Yes?' } "
+        "};" +
         give);
     listen(0.2);
     EXPECT_EQ(listen(0.2), "Hello, I am Mara Venn.") << "he hung up before he could read it";
@@ -278,13 +279,18 @@ TEST_F(Calls, FindADialogThatIsMadeLater) {
 TEST_F(Calls, NameTheMistakesOfADialog) {
     Run("scenario.Mara.dialog = { '__default' => { 'text' => 'Tea?', 'answers' => { { 'name' => 'yes' },"
         " { 'name' => 'noo' } } }, 'yes' => { 'text' => 'Yes.', 'character' => 'Playr' },"
-        " 'no' => { 'text' => 'No.', 'answers' => { { 'next' => 'yes' } } } };");
+        " 'no' => { 'text' => 'No.', 'answer' => 1, 'answers' => { { 'next' => 'yes' } },"
+        " 'preStateSwitch' => 'immediate' } };");
     testing::internal::CaptureStderr();
     TalkTo("Mara");
     EXPECT_EQ(testing::internal::GetCapturedStderr(),
               "Mara's dialog has no 'noo', to which '__default' leads\n"
               "Mara's dialog has a line of 'Playr', whom nobody knows, in 'yes'\n"
-              "Mara's dialog has an answer to 'no' without a 'name'\n");
+              "Mara's dialog has 'answer' in 'no', which nothing reads\n"
+              "Mara's dialog has an answer to 'no' without a 'name'\n"
+              "Mara's dialog has 'next' in 'no', which nothing reads\n"
+              "Mara's dialog has the preStateSwitch 'immediate' in 'no', which should be 'immidate' or"
+              " 'delayed'\n");
 }
 
 TEST_F(Calls, ADialogInACircleLeavesTheGameRunning) {
