@@ -177,7 +177,7 @@ void ServiceWindow::InstallEquipment() {
         }
     }
     if (game.scenario)
-        game.scenario->pager.Add(ExplainInstalling(*game.playerShip, deposit));
+        game.scenario->pager.AddAtOnce(ExplainInstalling(*game.playerShip, deposit));
 }
 
 bool ServiceWindow::OnCommand(int command) {

@@ -99,13 +99,18 @@ void Pager::Add(std::string_view text, Weight weight) {
             PutInQueue(std::move(line), false);
 }
 
-// When nobody has read the others yet, the newest ones come again afterwards.
+// It takes the place of earlier answers, which nobody waits for any more. When nobody has read the others
+// yet, the newest ones come again afterwards.
 void Pager::AddAtOnce(std::string_view text) {
     AddToHistory(text);
     Lines added = Wrap(text, News);
     if (Repeats(added))
         return;
     while (lines.size() + added.size() > MostLines && !lines.empty()) {
+        if (const auto earlier = std::ranges::find(lines, true, &Line::isAnswer); earlier != lines.end()) {
+            TakeMessage(*earlier);
+            continue;
+        }
         const auto least = FindLeast(News, true);
         const bool isRead = least != lines.end();
         Lines gone = TakeMessage(isRead ? *least : lines.back());
@@ -113,8 +118,10 @@ void Pager::AddAtOnce(std::string_view text) {
             for (Line& line : std::views::reverse(gone))
                 PutInQueue(std::move(line), true);
     }
-    for (Line& line : added)
+    for (Line& line : added) {
+        line.isAnswer = true;
         Show(std::move(line));
+    }
 }
 
 void Pager::Warn(std::string_view text) {

@@ -19,9 +19,9 @@ public:
 
     enum Weight { Remark, News, Speech }; // that all is well, what has happened, what people say and want
     void Add(std::string_view text, Weight weight = News); // what is still read only blinks again
-    void AddAtOnce(std::string_view text);                 // it doesn't wait for what was said before
-    void Warn(std::string_view text);                      // of a danger, which is seen for some seconds
-    void AddToHistory(std::string_view text);              // without showing it
+    void AddAtOnce(std::string_view text);    // an answer: it doesn't wait for what was said before
+    void Warn(std::string_view text);         // of a danger, which is seen for some seconds
+    void AddToHistory(std::string_view text); // without showing it
     void ShowAgain() { quiet = 0; }
     void MakeRoom();     // the next message is seen at once, whatever waits: that stands in the history
     bool visible = true; // the player can put it away
@@ -35,6 +35,7 @@ public:
         Weight weight = News;
         std::string message{}; // of which it is a part
         float seen = 0;        // seconds
+        bool isAnswer = false; // it came at once
     };
     const std::vector<Line>& GetLines() const { return lines; }
     const Line& GetDanger() const { return danger; } // without a text when there is none

@@ -59,6 +59,11 @@ TEST(Pager, ShowsThreeLines) {
     EXPECT_EQ(pager.ShowAfter(0), "rocks ");
     EXPECT_EQ(pager.ShowAfter(3.1f), "one two three ") << "nobody had read them";
     pager.MakeRoom();
+    for (const char* answer : {"no shield", "no fire", "no target", "no dock", "no wing"})
+        pager.AddAtOnce(answer);
+    EXPECT_EQ(pager.ShowAfter(0), "no target no dock no wing ");
+    EXPECT_EQ(pager.ShowAfter(3.1f), "no target no dock no wing ") << "the first ones don't come again";
+    pager.MakeRoom();
     pager.Add("news");
     for (int i = 0; i < 3; ++i)
         pager.Add("saved");
