@@ -62,17 +62,21 @@ bool IsInRoom(const GameApp& game) {
 
 bool Always(const Call&) { return true; }
 bool HasShip(const Call& call) { return call.game.playerShip && !call.Ship().destroyed; }
+bool IsAtGunPost(const Call& call) { return FindGunPost(call.game.innerObject); }
+// In a room he would change what he doesn't see.
+bool IsOnBoard(const Call& call) { return HasShip(call) && !IsInRoom(call.game); }
 // The wheel that changes weapons moves the eye while it circles the ship.
 bool ChoosesWeapons(const Call& call) {
-    return HasShip(call) && !(call.Ship().observerType == ShipTarn::FromShip &&
-                              !call.Ship().IsCockpitView() && call.Ship().behaviour == Views::HorizonOrbit);
+    return IsOnBoard(call) && !(call.Ship().observerType == ShipTarn::FromShip &&
+                                !call.Ship().IsCockpitView() && call.Ship().behaviour == Views::HorizonOrbit);
 }
 // A film gives him back the view that he had.
-bool ChoosesView(const Call& call) { return HasShip(call) && !call.Ship().views.ShowsFilm(); }
+bool ChoosesView(const Call& call) {
+    return IsOnBoard(call) && !IsAtGunPost(call) && !call.Ship().views.ShowsFilm();
+}
 bool HasPhone(const Call& call) { return call.game.phone != nullptr; }
 bool HasHud(const Call& call) { return call.game.hud != nullptr; }
 
-bool IsAtGunPost(const Call& call) { return FindGunPost(call.game.innerObject); }
 bool IsOutside(const Call& call) {
     return HasShip(call) && !IsInRoom(call.game) && !IsAtGunPost(call) && !call.game.IsCutScene();
 }
@@ -404,14 +408,14 @@ const Row Rows[] = {
     {Action::AutopilotFlyToObject, CommandsAutopilot, Order<FlyToSelected>},
     {Action::AutopilotFlyInto, CommandsAutopilot, Order<FlyIntoSelected>},
     {Action::AutopilotWing, CommandsAutopilot, Order<JoinSelectedWing>},
-    {Action::SelectWingLeader, HasShip, SelectNearest<TargetKey::WingLeader>},
+    {Action::SelectWingLeader, IsOnBoard, SelectNearest<TargetKey::WingLeader>},
     {Action::Shassi, Flies, Order<ToggleLandingGear>},
     {Action::UseShield, IsOutside, Order<ToggleShield>},
-    {Action::Stealth, HasShip, Order<ToggleStealth>},
+    {Action::Stealth, IsOnBoard, Order<ToggleStealth>},
     {Action::ExtinguishFire, HasShip, Order<PutOutFires>},
-    {Action::Geo_Mode, HasShip, Order<ToggleGeoScanner>},
-    {Action::Geo_Up, HasShip, Order<LookDeeper>},
-    {Action::Geo_Down, HasShip, Order<LookLessDeep>},
+    {Action::Geo_Mode, IsOnBoard, Order<ToggleGeoScanner>},
+    {Action::Geo_Up, IsOnBoard, Order<LookDeeper>},
+    {Action::Geo_Down, IsOnBoard, Order<LookLessDeep>},
 
     {Action::PrimaryFire, Fires, PullTrigger<Weapon::Primary>},
     {Action::SecondaryFire, Fires, PullTrigger<Weapon::Secondary>},
@@ -422,16 +426,16 @@ const Row Rows[] = {
     {Action::PrevWeapon, ChoosesWeapons, ChooseWeapon<-1>},
     {Action::CounterMissile, Flies, Order<FireDecoy>},
 
-    {Action::SelectByMouse, HasShip, SelectByMouse},
-    {Action::SelectEnemy, HasShip, SelectEnemy},
-    {Action::SelectAttackEnemy, HasShip, SelectNearest<TargetKey::Attacker>},
-    {Action::SelectEnemyCruiser, HasShip, SelectNearest<TargetKey::EnemyCruiser>},
-    {Action::SelectFriendCruiser, HasShip, SelectNearest<TargetKey::FriendlyDock>},
+    {Action::SelectByMouse, IsOnBoard, SelectByMouse},
+    {Action::SelectEnemy, IsOnBoard, SelectEnemy},
+    {Action::SelectAttackEnemy, IsOnBoard, SelectNearest<TargetKey::Attacker>},
+    {Action::SelectEnemyCruiser, IsOnBoard, SelectNearest<TargetKey::EnemyCruiser>},
+    {Action::SelectFriendCruiser, IsOnBoard, SelectNearest<TargetKey::FriendlyDock>},
 
-    {Action::NextCruiserSystem, HasShip, AimAt<PartStep::Next>},
-    {Action::PrevCruiserSystem, HasShip, AimAt<PartStep::Previous>},
-    {Action::NextLevelCruiserSystem, HasShip, AimAt<PartStep::Inner>},
-    {Action::PrevLevelCruiserSystem, HasShip, AimAt<PartStep::Outer>},
+    {Action::NextCruiserSystem, IsOnBoard, AimAt<PartStep::Next>},
+    {Action::PrevCruiserSystem, IsOnBoard, AimAt<PartStep::Previous>},
+    {Action::NextLevelCruiserSystem, IsOnBoard, AimAt<PartStep::Inner>},
+    {Action::PrevLevelCruiserSystem, IsOnBoard, AimAt<PartStep::Outer>},
     {Action::ShowPager, HasShip, ShowPager},
     {Action::Phone, HasPhone, UsePhone},
 
@@ -451,7 +455,7 @@ const Row Rows[] = {
      }},
     {Action::AutoMouseMode, Always, SkipOrSwitchMouse},
 
-    {Action::RadarMode, HasShip, SwitchRadar},
+    {Action::RadarMode, IsOnBoard, SwitchRadar},
     {Action::NextViewMode, ChoosesView,
      [](const Call& c) {
          c.Ship().views.Next();

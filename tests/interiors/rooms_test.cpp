@@ -53,6 +53,10 @@ TEST(Rooms, AreEnteredSeenAndLeft) {
                   player.Press(pause);
                   EXPECT_TRUE(voice.IsPlaying());
 
+                  const int view = game.playerShip->viewMode;
+                  player.Press(game.actionBindings->FindKeyForAction(Action::NextViewMode));
+                  EXPECT_EQ(game.playerShip->viewMode, view) << "he doesn't see it";
+
                   N5wSystem* const menu = game.interiorMenu->GetSystem();
                   for (const char* service : {"Map", "Tasks"}) { // of the ship's own menu
                       player.Click(*FindControl<N5wButtonWithText>(menu, [&](N5wButtonWithText& button) {
