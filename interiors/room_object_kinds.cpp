@@ -28,7 +28,11 @@ constexpr NamedKind NamedKinds[] = {
 
 N5cHandle FindRoomVariable(const InteriorRoom& room, const N5String& name) {
     const N5cHandle globals = room.game.vm->GetGlobalTable();
-    return globals.HasMember(name.CharPtr()) ? globals.Member(name.CharPtr()) : N5cHandle();
+    if (globals.HasMember(name.CharPtr()))
+        return globals.Member(name.CharPtr());
+    LogOnce("Something in " + std::string(room.name) + " is described by '" + std::string(name) +
+            "', which no script has set");
+    return {};
 }
 
 std::unique_ptr<RoomObject> CreateRoomObjectOfKind(InteriorRoom& room, const N5String& name,

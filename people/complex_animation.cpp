@@ -2,6 +2,7 @@
 
 #include "engine/core/random.h"
 #include "engine/script/values.h"
+#include "world/read_values.h"
 
 #include <algorithm>
 #include <utility>
@@ -13,6 +14,7 @@ void ComplexAnimation::Read(const N5cHandle& table) {
     states.clear();
     // Calls back for each entry, with the path that holds there.
     const auto read = [](const N5cHandle& entries, N5String path, const auto& take) {
+        NeedTable(entries);
         for (std::uint32_t i = 0; i < entries.Count(); ++i)
             if (entries.KeyAt(i).GetString() == "AnimationPath")
                 path = entries.ValueAt(i).GetString();
@@ -20,19 +22,33 @@ void ComplexAnimation::Read(const N5cHandle& table) {
                 take(entries.KeyAt(i), entries.ValueAt(i), path);
     };
     read(table, {}, [&](const N5cHandle& name, const N5cHandle& streams, const N5String& path) {
+        const BeingRead reading("state", name.GetString());
         State& state = *states.emplace_back(std::make_unique<State>(State{name.GetString(), {}}));
         read(streams, path, [&](const N5cHandle& number, const N5cHandle& animations, const N5String& path) {
             Stream& stream = state.streams.emplace_back(Stream{static_cast<int>(number.GetNumber()), {}});
             read(animations, path, [&](const N5cHandle& key, const N5cHandle& entry, const N5String& path) {
                 stream.animations.push_back(ReadAnimation(key.GetString(), path, entry));
             });
+            NoteLostWays(stream);
         });
     });
     Begin(current);
 }
 
+// Whoever takes one stands still from then on.
+void ComplexAnimation::NoteLostWays(const Stream& stream) {
+    for (const Animation& animation : stream.animations)
+        for (const Group& group : animation.groups)
+            for (const Transition& transition : group.transitions)
+                if (std::ranges::find(stream.animations, transition.name, &Animation::name) ==
+                    stream.animations.end())
+                    NoteMistake("'" + std::string(animation.name) + "' leads to '" +
+                                std::string(transition.name) + "', which isn't there");
+}
+
 ComplexAnimation::Animation ComplexAnimation::ReadAnimation(const N5String& name, const N5String& path,
                                                             const N5cHandle& entry) {
+    NeedTable(entry);
     Animation animation{name, path + entry.ValueAt(0).GetString(), {Group{}}};
     for (std::uint32_t i = 1; i < entry.Count(); ++i) {
         const N5String key = entry.KeyAt(i).GetString();

@@ -73,6 +73,7 @@ private:
         std::vector<Stream> streams;
     };
 
+    static void NoteLostWays(const Stream& stream);
     static Animation ReadAnimation(const N5String& name, const N5String& path, const N5cHandle& entry);
     State* FindState(const N5String& name) const;
     void Begin(const N5String& name);

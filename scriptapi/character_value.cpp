@@ -6,6 +6,7 @@
 #include "people/characters.h"
 #include "people/direct_phone.h"
 #include "people/phone.h"
+#include "world/mistakes.h"
 
 #include <vector>
 
@@ -36,6 +37,7 @@ public:
     ScriptResult Assign(N5cResource& value) override {
         if (!owner)
             return ScriptResult::InvalidAssignment;
+        const BeingRead reading(std::string(owner->persona.name) + "'s animations");
         owner->animations.Read(N5cHandle(value.Value(), true));
         return ScriptResult::Success;
     }

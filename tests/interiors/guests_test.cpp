@@ -19,7 +19,7 @@ TEST(Guests, StandInTheBarAndTalk) {
                   EXPECT_EQ(people.Find("Bea")->persona.dialogNode, "__again") << "she knows him still";
                   TheGame().vm->RunString("bar = scenario.findObject('Harbour').room['Bar'].objects;"
                                           "bar.add('Candle', 'Torch:radius=0,1; heigth=1; smoke=0');"
-                                          "bar.add('Candle', 'Torhc:smoke=0');");
+                                          "bar.add('Candle', 'Torhc:smoke=0'); bar.add('Film', 'tv:flim');");
                   auto* const harbour = new Harbour(TheGame());
                   harbour->GoToRoom(1, 1, true);
                   WaitForRoom(player, "Harbour_Bar");
@@ -28,6 +28,7 @@ TEST(Guests, StandInTheBarAndTalk) {
                             "'radius=0,1; heigth=1; smoke=0': nothing reads 'heigth'\n"
                             "'Candle' is put into Harbour_Bar once more, where it stands already\n"
                             "'Candle' in Harbour_Bar is 'Torhc:smoke=0', which nothing makes\n"
+                            "Something in Harbour_Bar is described by 'flim', which no script has set\n"
                             "Nobody is nowhere: there is no room called 'Harbour_Baar'\n"
                             "Ghost has no model: nobody sees him in 'Harbour_Bar'\n");
                   player.Wait(10);

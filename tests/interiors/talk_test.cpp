@@ -293,6 +293,16 @@ TEST_F(Calls, NameTheMistakesOfADialog) {
               " 'delayed'\n");
 }
 
+TEST_F(Calls, NameTheMistakesOfAnimations) {
+    testing::internal::CaptureStderr();
+    Run("scenario.Mara.animations = { 'Idle' => { { 'stand' => { 'stand.N5A', 'look' => 0.5, 'stand' => 0.5 "
+        "} } },"
+        " 'Dialog' => 'talk.N5A' };");
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              "Mara's animations: state 'Idle': 'stand' leads to 'look', which isn't there\n"
+              "Mara's animations: state 'Dialog': 'talk.N5A' should be a table\n");
+}
+
 TEST_F(Calls, ADialogInACircleLeavesTheGameRunning) {
     Run("round = { '__default' => { 'answers' => { { 'name' => 'there' } } },"
         "          'there' => { 'answers' => { { 'name' => '__default' } } } };"
