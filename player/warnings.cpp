@@ -170,8 +170,18 @@ bool Warnings::IsInOwnBlast() const {
     return Collidable::RayCastAll(ship.GetPosition(), ship.GetPosition() + Widen(ahead), hit, &ship, solid);
 }
 
+void Warnings::WatchStick(float time) {
+    constexpr float trembling = 0.05f;
+    sinceSteered += time;
+    if ((ship.GetSteeringInput() - stick).Length() < trembling)
+        return;
+    stick = ship.GetSteeringInput();
+    sinceSteered = 0;
+}
+
 void Warnings::WatchCrash(float time) {
     sinceCrash += time;
+    WatchStick(time);
     if (ship.GetAI().GetTaskCount() > 0 || ship.app.IsCutScene() || sinceCrash < CrashPause)
         return;
     const char* const rocks = FindRocksAhead();
@@ -214,13 +224,16 @@ const char* Warnings::FindRocksAhead() const {
                                              : "pager_rocks_ahead";
 }
 
-// Brakes don't save him there: he would fall.
+// Brakes don't save him there: he would fall. Whoever moves his stick looks where he flies, and would hear of
+// each hill that he flies over.
 const char* Warnings::FindGroundAhead() const {
-    constexpr float reading = 3.5f, obeying = 0.7f; // seconds, until he pulls and the ship turns
-    constexpr float idle = 0.1f;                    // of the throttle: with less it falls
+    constexpr float reading = 3.5f, quickReading = 1.5f; // seconds until he pulls
+    constexpr float obeying = 0.7f;                      // until the ship turns
+    constexpr float idle = 0.1f;                         // of the throttle: with less it falls
     const bool pullsUp = ship.GetSteeringInput().y < -0.5f;
+    const float pulls = sinceSteered < Watchful ? quickReading : reading;
     if (!ship.HasWeight() || !ship.nearSurface || ship.HasCollidable() || ship.GetDocking().HoldsShip() ||
-        !HitsGround(pullsUp ? 0 : reading + obeying))
+        !HitsGround(pullsUp ? 0 : pulls + obeying))
         return nullptr;
     const bool falls = !RunsOrbitalDrive() && ship.GetEngine(FwdPlanetary).GetThrustFraction() < idle;
     return falls ? "pager_ground_ahead_falling" : "pager_ground_ahead";
@@ -243,7 +256,7 @@ bool Warnings::HitsGround(float delay) const {
     for (float time = 0; climb < steep; time += step) {
         if (time >= delay)
             climb += turn;
-        place += Widen((ahead * std::cos(climb) + up * std::sin(climb)) * (speed * step));
+        place += Widen((ahead * std::cos(climb) + up * std::sin(climb)) * (ship.GetSpeedAfter(time) * step));
         const float before = std::exchange(height, ship.app.starSystem->SurfaceDistance(place, nullptr));
         if (height < near && before - height > hard * step)
             return true;

@@ -54,6 +54,7 @@ private:
     void WatchNeighbours();
     void WatchPoles();
     bool HitsSomethingWithin(float distance) const; // metres, on the ship's way
+    void WatchStick(float time);
     void WatchCrash(float time);
     const char* FindRocksAhead() const;  // what to tell him, null without any
     const char* FindGroundAhead() const; // the same
@@ -75,6 +76,9 @@ private:
     static constexpr float Calm = 20, AlarmLength = 5; // seconds
     float calm = Calm;                                 // without an attacker
     float alarm = 0;                                   // left
-    static constexpr float CrashPause = 5;             // seconds: behind one rock there is the next
-    float sinceCrash = CrashPause;                     // was seen ahead
+    static constexpr float Watchful = 2;               // seconds after he has moved his stick
+    float sinceSteered = Watchful;
+    N5mVector stick;                       // as he last moved it
+    static constexpr float CrashPause = 5; // seconds: behind one rock there is the next
+    float sinceCrash = CrashPause;         // was seen ahead
 };

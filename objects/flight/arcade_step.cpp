@@ -25,7 +25,7 @@ DynamicShip::ArcadeStep::ArcadeStep(DynamicShip& ship, float time)
     , bank(N5mQuaternion().SetAxisAngle({0, 0, 1}, ship.bankAngle)) {}
 
 void DynamicShip::ArcadeStep::Run() {
-    ship.StepAfterburner(time, IsBurning());
+    ship.StepAfterburner(time, ship.IsBurning());
     DriveAhead();
     DriveVertically();
     DriveSideways();
@@ -110,18 +110,13 @@ void DynamicShip::ArcadeStep::Push() { ship.AddBodyForceAtPoint(GetEngineVelocit
 
 N5mVector DynamicShip::ArcadeStep::GetEngineVelocity() const {
     const auto speed = [this](int channel) { return ship.engines[channel].current; };
-    const float density = space.airDensity;
-    const float afterburner = 1 + ship.afterburnerLevel * (1 - 0.5f * density);
     // In air, lift is for leaving the ground, not for climbing.
-    const float held = speed(FwdPlanetary) * afterburner * (1 - 0.25f * density) * GetPlayerProximityBrake() +
-                       speed(FwdOrbital);
+    const float held =
+        ship.GetPlanetarySpeed(speed(FwdPlanetary), ship.afterburnerLevel) * GetPlayerProximityBrake() +
+        speed(FwdOrbital);
     const float ahead = std::max(held, ship.sprintSpeed);
     return {speed(EngineRight) - speed(EngineLeft), speed(EngineUp) * lift - speed(EngineDown),
             ahead * ship.throttleShare};
-}
-
-bool DynamicShip::ArcadeStep::IsBurning() const {
-    return ship.IsAfterburnerWorking() && ship.engines[FwdOrbital].current < 0.01f;
 }
 
 // Others slow down near the player when they fly across his way, so that he has a chance to see them.
@@ -173,7 +168,7 @@ void DynamicShip::ArcadeStep::Bank() {
     const float power = (1 - air) * settings.rollPower + air * settings.rollAtmospherePower;
     const float turn = ship.engines[YawRight].GetThrustFraction() -
                        ship.engines[YawLeft].GetThrustFraction() + ship.smoothedTurnInput;
-    const float wanted = turn * GetTurnStrength() * power;
+    const float wanted = turn * ship.GetTurnStrength() * power;
     const float kept = Keep(std::abs(ship.bankAngle) < std::abs(wanted) ? 0.995f : 0.99f, 250, time);
     const float curve = std::min(space.airDensity / 0.75f, 1.0f);
     const float target = std::copysign(std::pow(std::abs(wanted), 1 - curve + 0.47687f * curve), wanted);
@@ -189,7 +184,7 @@ void DynamicShip::ArcadeStep::Turn() {
     const float left = ship.bankAngle < 0.1f ? strength(YawLeft) : 0;
     const N5mVector upright{strength(PitchDown) - strength(PitchUp), right - left, 0};
     const N5mVector roll{0, 0, strength(RollLeft) - strength(RollRight)};
-    ship.AddTorque((ToWorld(bank, upright) + roll) * (2 * mass * GetTurnStrength()));
+    ship.AddTorque((ToWorld(bank, upright) + roll) * (2 * mass * ship.GetTurnStrength()));
 }
 
 void DynamicShip::ArcadeStep::DampTurning() {

@@ -38,8 +38,6 @@ private:
     void Push();
     N5mVector GetEngineVelocity() const;
     float GetPlayerProximityBrake() const;
-    bool IsBurning() const; // the afterburner
-    float GetTurnStrength() const { return (IsBurning() ? 0.3f : 1.0f) * ship.turnPower; }
     void Steer();
     bool SteerAxis(Engine& positive, Engine& negative, float input) const;
     void Bank();

@@ -222,17 +222,39 @@ float GetQuarterTurnTime(const DynamicShip& ship) {
     return quarter / fastest + engine.acceleration / 2 + fastest / (2 * std::max(strength, 0.1f));
 }
 
+// What its pilot adds in a time, if he goes on as now.
+float GetGain(const DynamicShip::Engine& ahead, float time) {
+    return ahead.request ? std::clamp(ahead.maximum - ahead.current, 0.0f, ahead.Change(time)) : 0;
+}
+
 } // namespace
+
+float DynamicShip::GetPlanetarySpeed(float engine, float afterburner) const {
+    const float density = environment.airDensity;
+    return engine * (1 + afterburner * (1 - 0.5f * density)) * (1 - 0.25f * density);
+}
+
+float DynamicShip::GetSpeedAfter(float time) const {
+    const Engine &orbital = engines[FwdOrbital], &planetary = engines[FwdPlanetary];
+    if (physicsMode != PhysicsMode::Arcade)
+        return GetSpeed();
+    const float loadedTime = time * PhysicalObject::GetMass() / GetMass();
+    if (orbital.current > 1)
+        return GetSpeed() + GetGain(orbital, loadedTime);
+    const float asked = planetary.current + GetGain(planetary, loadedTime);
+    return GetSpeed() + GetPlanetarySpeed(asked, GetAfterburnerAfter(time, IsAfterburnerWorking())) -
+           GetPlanetarySpeed(planetary.current, afterburnerLevel);
+}
 
 float DynamicShip::GetStoppingDistance(float delay) const {
     const Engine &orbital = engines[FwdOrbital], &planetary = engines[FwdPlanetary];
     float speed = GetSpeed(), way = 0;
     if (physicsMode == PhysicsMode::Arcade) {
         const Engine& ahead = orbital.current > 1 ? orbital : planetary;
-        const float change = ahead.Change(PhysicalObject::GetMass() / GetMass()); // in a second
-        const float gained = ahead.request ? std::min(change * delay, ahead.maximum - ahead.current) : 0;
-        const float fastest = speed + std::max(gained, 0.0f);
-        return fastest * (delay + (change > 0 ? (ahead.current + gained) / (2 * change) : 0));
+        const float share = PhysicalObject::GetMass() / GetMass(),
+                    change = ahead.Change(share); // in a second
+        const float fastest = ahead.current + GetGain(ahead, share * delay);
+        return GetSpeedAfter(delay) * (delay + (change > 0 ? fastest / (2 * change) : 0));
     }
     constexpr float step = 0.25f, longest = 60; // seconds
     const bool isHelped = physicsFlags & FilterVelocity;
@@ -259,9 +281,10 @@ float DynamicShip::GetTurningDistance() const {
 
 float DynamicShip::GetTurningSpeed() const {
     constexpr float quarter = 1.5707964f, slowest = 0.1f;
-    const float speed = physicsMode == PhysicsMode::Arcade
-                            ? 2 * turnPower * engines[PitchUp].maximum / std::max(GetTurnFriction(), 1.0f)
-                            : quarter * GetSpeed() / std::max(GetTurningDistance(), 1.0f);
+    const float speed =
+        physicsMode == PhysicsMode::Arcade
+            ? 2 * GetTurnStrength() * engines[PitchUp].maximum / std::max(GetTurnFriction(), 1.0f)
+            : quarter * GetSpeed() / std::max(GetTurningDistance(), 1.0f);
     return std::max(speed, slowest);
 }
 
@@ -281,14 +304,13 @@ float DynamicShip::GetAfterburnerMaximum() const {
     return GetSettings().afterburnerMultiplier * (record && record->HasSuperBooster() ? BoosterFactor : 1.0f);
 }
 
-void DynamicShip::StepAfterburner(float time, bool burns) {
+float DynamicShip::GetAfterburnerAfter(float time, bool burns) const {
     const FlightSettings& settings = GetSettings();
     const float maximum = GetAfterburnerMaximum();
     const float change = settings.afterburnerTime > 0
                              ? time / settings.afterburnerTime * settings.afterburnerMultiplier
                              : maximum;
-    afterburnerLevel =
-        burns ? std::min(afterburnerLevel + change, maximum) : std::max(afterburnerLevel - change, 0.0f);
+    return burns ? std::min(afterburnerLevel + change, maximum) : std::max(afterburnerLevel - change, 0.0f);
 }
 
 void DynamicShip::SetEngineStates(float orbital) {

@@ -110,6 +110,8 @@ public:
     bool IsThinAirOrSlow() const;
     bool HasWeight() const { return environment.gravity.LengthSquared() > 1; }
     float GetTurnFriction() const;
+    // Metres per second after a time in which its pilot leaves his engines as they are.
+    float GetSpeedAfter(float time) const;
     // Metres that it still flies on when its pilot brakes after a time, in which he goes on as before. By the
     // simulator's rules only drag brakes a ship that has help against drifting, and one without it turns back
     // and uses its orbital engine.
@@ -172,7 +174,7 @@ protected:
 
     Prototype* GetShipPrototype() const; // null when its file could not be read
     float GetPowerDropFactor() const { return powerDropFactor; }
-    void StepAfterburner(float time, bool burns);
+    void StepAfterburner(float time, bool burns) { afterburnerLevel = GetAfterburnerAfter(time, burns); }
     void SetEngineStates(float orbital); // the forward one stands in its channel
     void StandStill();                   // also when it was falling or pushed
     // Which way and how hard a ship rolls to get level: positive is left. Up is given in its own frame.
@@ -195,7 +197,9 @@ private:
     class SimulatorStep;
 
     const FlightSettings& GetSettings() const;
-    void ForgetSpeeds(); // of the arcade mode
+    float GetAfterburnerAfter(float time, bool burns) const;
+    float GetPlanetarySpeed(float engine, float afterburner) const; // in the arcade mode
+    void ForgetSpeeds();                                            // of the arcade mode
     void EndSprint();
     // What a push takes from what the ship does without its engines, and from the engines' speeds.
     N5mVector StopFall(const N5mVector& push);
@@ -229,6 +233,9 @@ private:
     bool previousPositionValid = false;
 
     // ---- Of the arcade mode
+
+    bool IsBurning() const { return IsAfterburnerWorking() && engines[FwdOrbital].current < 0.01f; }
+    float GetTurnStrength() const { return (IsBurning() ? 0.3f : 1.0f) * turnPower; }
 
     float bankAngle = 0;     // radians, positive to the right
     float bankRotation = 0;  // its change in this frame

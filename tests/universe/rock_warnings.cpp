@@ -35,8 +35,9 @@ struct RockFace : Collidable {
 // Turns to where he comes from, with the mouse.
 struct TurningShip : ShipTarn {
     using ShipTarn::ShipTarn;
-    bool turnsBack = false, pullsUp = false;
+    bool turnsBack = false, pullsUp = false, burns = false;
     bool UpdateControls(float time) override {
+        SetAfterburner(burns);
         if (pullsUp)
             SetSteeringInput(0, ToWorld(GetOrientation(), {0, 0, 1}).DotWith(GetLocalUp()) < 0.4f ? -1 : 0,
                              0);
@@ -189,10 +190,12 @@ TEST_F(RockWarnings, LeaveCarefulPilotsAlone) {
 TEST_F(RockWarnings, SaveWhoeverPullsUpFromTheGround) {
     const struct {
         float speed, dive, rate;
-    } flights[] = {{188, 0.25f, 200}, {188, 0.8f, 60}, {240, 1.4f, 20}};
-    for (const auto& [speed, dive, rate] : flights) {
+        bool burns = false; // which leaves little for turning
+    } flights[] = {{188, 0.25f, 200}, {188, 0.8f, 60}, {240, 1.4f, 20}, {188, 1.4f, 60, true}};
+    for (const auto& [speed, dive, rate, burns] : flights) {
         SCOPED_TRACE(dive);
-        TurningShip& pilot = BoardAbove(200 + 8 * speed * std::sin(dive), dive, speed);
+        TurningShip& pilot = BoardAbove(200 + 12 * speed * std::sin(dive), dive, speed);
+        pilot.burns = burns;
         float sinceRead = -1;
         for (float time = 0; time < 20 && !pilot.destroyed; time += 1 / rate) {
             Fly(1 / rate);
@@ -209,10 +212,13 @@ TEST_F(RockWarnings, SaveWhoeverPullsUpFromTheGround) {
 TEST_F(RockWarnings, LeaveThoseAloneWhoFlyLowOrLand) {
     const struct {
         float height, dive, speed;
-    } flights[] = {{100, 0, 95}, {150, 0.35f, 60}, {800, 0.35f, 188}};
-    for (const auto& [height, dive, speed] : flights) {
+        bool steers = false; // he sees the hill himself
+    } flights[] = {{100, 0, 95}, {150, 0.35f, 60}, {800, 0.35f, 188}, {330, 0.35f, 188, true}};
+    for (const auto& [height, dive, speed, steers] : flights) {
         TurningShip& pilot = BoardAbove(height, dive, speed);
         Fly(0.05f);
+        TakePage(); // of before he steers
+        pilot.SetSteeringInput(steers ? 0.2f : 0, 0, 0);
         pilot.warnings.Update(5);
         EXPECT_EQ(TakePage(), "") << height;
     }
