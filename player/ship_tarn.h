@@ -24,6 +24,7 @@ struct SeatSettings {
     int currentTowerIndex = -1;
     int showsRadar = 1; // 0: only the picture of what is selected
     int radarRange = 0; // see RadarBall::Ranges
+    bool mouseSteers = true;
 };
 
 // The player's ship: a ship like any other, and a seat in it. What the seat has to do in a frame is a list of
@@ -186,7 +187,6 @@ private:
     bool seated = false;
     const bool beginsGame; // no saved one
     bool mentionsPanel;    // when it is first of use, unless the player has found it
-    bool mouseSteers = true;
     N5mVector cockpitPlace;
     std::unique_ptr<CabinaBase> cabin;
     std::unique_ptr<N5tScene> towerInside; // from the first look out of it

@@ -55,6 +55,7 @@ TEST(Gates, LeadToAnotherSunAndBack) {
             game.clock.fixedStepMode = true;
             Pilot::Ship().SetViewMode(ShipTarn::CockpitView);
             Pilot::Ship().radarRange = 1;
+            Pilot::Ship().SteerByMouse(false); // it is in the panel
             const struct {
                 float frame;
                 const char *gate, *place, *exit;
@@ -79,6 +80,7 @@ TEST(Gates, LeadToAnotherSunAndBack) {
                 EXPECT_TRUE(Find("Hunter"));
                 EXPECT_TRUE(Pilot::Ship().ShowsCabin());
                 EXPECT_EQ(Pilot::Ship().radarRange, 1);
+                EXPECT_FALSE(Pilot::Ship().IsSteeredByMouse());
             }
             game.vm->RunString("scenario.startFilm(); scenario.jump('Terna', vector(0, 9000000, 0));");
             ArriveAt(player, "Terna");
@@ -150,6 +152,7 @@ TEST(Gates, LeadAcrossAPlace) {
 
             game.phone->HangUp(); // its answers have the same keys
             SelectWorldObject(game.world->FindObject("Ring Gate"));
+            Pilot::Ship().SteerByMouse(false);
             player.Press(game.actionBindings->FindKeyForAction(Action::AutopilotFlyInto));
             EXPECT_EQ(Pilot::Ship().GetAI().GetTaskCount(), 1);
             player.WaitUntil(
@@ -160,6 +163,7 @@ TEST(Gates, LeadAcrossAPlace) {
                 60);
             player.Wait(3);
             EXPECT_EQ(Pilot::Ship().GetAI().GetTaskCount(), 0) << "it would fly back by itself";
+            EXPECT_TRUE(Pilot::Ship().IsSteeredByMouse()) << "he flies again";
             EXPECT_FALSE(GetSelectedWorldObject());
         }),
         0);
