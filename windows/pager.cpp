@@ -16,7 +16,8 @@ namespace {
 
 constexpr std::size_t MostLines = 3, LongestHistory = 100;
 constexpr float LineTime = 3, ClearTime = 10, LastTime = 15;
-constexpr float ReadingTime = 8; // before something lighter takes a line's place
+constexpr float ReadingTime = 8;    // before something lighter takes a line's place
+constexpr float LetterTime = 0.05f; // whatever comes: some have much to say
 
 std::unique_ptr<N5fFont> LoadShadowedFont(const char* name) {
     auto made = std::make_unique<N5fDropShadowFont>();
@@ -155,7 +156,8 @@ void Pager::Save(Storage& storage) const {
 // Each is read before it goes; among equals the top one goes, one after the other.
 Pager::Lines::iterator Pager::FindLeast(Weight coming, bool atOnce) {
     const auto least = std::ranges::min_element(lines, {}, &Line::weight);
-    const float needed = least->weight > coming ? ReadingTime : LineTime;
+    const float needed = std::max(least->weight > coming ? ReadingTime : LineTime,
+                                  LetterTime * static_cast<float>(least->message.size()));
     const bool mayGo = least->seen >= needed && (least->weight < coming || hold <= 0 || atOnce);
     return mayGo ? least : lines.end();
 }

@@ -91,6 +91,13 @@ TEST(Pager, KeepsLongestWhatPeopleSay) {
     EXPECT_EQ(pager.ShowAfter(3), "joke advice burning ") << "everybody has read the first one by now";
     pager.Add("joke", Pager::Speech);
     EXPECT_EQ(pager.ShowAfter(4), "advice burning joke ") << "it isn't said twice, but is the newest again";
+    const std::string speech(100, 'x');
+    SeenPager other;
+    for (const std::string& text : {speech, std::string("yes"), std::string("no"), std::string("well")})
+        other.Add(text, Pager::Speech);
+    EXPECT_EQ(other.ShowAfter(0), speech + " yes no ");
+    EXPECT_EQ(other.ShowAfter(4.9f), speech + " yes no ") << "it takes longer to read";
+    EXPECT_EQ(other.ShowAfter(0.2f), "yes no well ");
     pager.Add("the panel\nand the map");
     EXPECT_EQ(pager.ShowAfter(8.1f), "joke the panel and the map ")
         << "its end doesn't push out its beginning";
