@@ -1,6 +1,7 @@
 #include "mission/running_scenario.h"
 
 #include "ai/ai_ship.h"
+#include "ai/wing.h"
 #include "effects/silhouettes.h"
 #include "game/running_game.h"
 #include "mission/mission_events.h"
@@ -30,6 +31,16 @@ void RunningScenario::LeaveLocation() {
     mission.objects.Save();
 }
 
+// Whoever leads him is elsewhere afterwards: he would be drawn back to him, or wait for him without a hand on
+// the stick.
+static bool LosesLeader(const Ship& player, const dmLocation& location, const TVector<double>& position) {
+    constexpr double near = 10'000; // metres
+    const Wing* const wing = Wing::FindOf(player);
+    const dmShip* const leader = wing ? wing->GetRecord(0) : nullptr;
+    return leader && leader != player.GetShipRecord() &&
+           (leader->location != &location || (leader->CentrePosition() - position).Length() > near);
+}
+
 bool RunningScenario::LeadPlayerOn() {
     mission.objects.FollowPlayer();
     if (!mission.pendingJump)
@@ -46,8 +57,9 @@ bool RunningScenario::LeadPlayerOn() {
     const auto* const host = jump.arriveIn.empty()
                                  ? nullptr
                                  : dynamic_cast<const dmInterior*>(location->FindObject(jump.arriveIn));
-    if (host && game.playerShip)
-        game.playerShip->GetAI().CancelAllTasks(); // his wing would take him out of the dock again
+    // His wing would take him out of the dock again.
+    if (game.playerShip && (host || LosesLeader(*game.playerShip, *location, jump.position)))
+        game.playerShip->GetAI().CancelAllTasks();
     PutAtPlace(*player, {*location, host ? host->CentrePosition() : jump.position, !host && jump.onGround});
     if (jump.onGround)
         player->LinearVelocity = player->AngularVelocity = {};

@@ -111,6 +111,14 @@ TEST(Story, LetsThePlayerFlyInAPatrol) {
         waitFor("");
         EXPECT_TRUE(reader.IsTrue("scenario.Player.cash >= cashBefore + 500"));
         EXPECT_FALSE(reader.IsTrue("scenario.findTimeout(545)"));
+        reader.Run("scenario.wing({ scenario.createShip('Ship Kestrel', 'Terna', 'friend', 3, 'Leader'),"
+                   " scenario.playerShip }).regroup('wing');");
+        player.Wait(3);
+        EXPECT_EQ(Pilot::Ship().GetAI().GetTaskCount(), 1);
+        reader.JumpTo("Shards");
+        player.WaitUntil([] { return Pilot::Ship().IsLoaded(); });
+        player.Wait(3);
+        EXPECT_EQ(Pilot::Ship().GetAI().GetTaskCount(), 0) << "nobody leads him there";
     });
 }
 
