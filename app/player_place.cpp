@@ -149,8 +149,10 @@ void GameApp::ChangeLocation(std::string_view arriveIn, std::string_view shipTyp
         if (GetSelectedWorldObject() && GetSelectedWorldObject()->Name == gate.c_str())
             SelectWorldObject(nullptr);             // the other one may be in the same location
         constexpr double before = 500, apart = 250; // metres
+        constexpr int abreast = 8;                  // those who join again and again have high numbers
         // Nobody knows who else of the session has come out there.
-        PutAtGate(*player, *exit, before, multiplayer.session ? multiplayer.playerNumber * apart : 0);
+        PutAtGate(*player, *exit, before,
+                  multiplayer.session ? multiplayer.playerNumber % abreast * apart : 0);
         if (playerShip)
             LeadFollowersThrough(*this, *exit);
         player->LinearVelocity = player->AngularVelocity = {};
