@@ -64,7 +64,7 @@ bool DoesMore(const std::string& path, unsigned block) {
 SavedValues::SavedValues(const std::string& path, unsigned block) {
     if (DoesMore(path, block)) {
         Log("%s: block %u does more than to declare values, and was not run", path.c_str(), block);
-        isDamaged = true;
+        isDamaged = isForeign = true;
         return;
     }
     try {

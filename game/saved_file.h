@@ -24,10 +24,11 @@ public:
 
     // Not all of it could be read. The player has seen why, or the log tells it.
     bool IsDamaged() const { return isDamaged; }
+    bool IsForeign() const { return isForeign; } // the game writes no such program
 
     N5cHandle Find(const char* name); // empty when it isn't there
 
 private:
     N5cVM machine{N5cVM::Visibility::ThisThread};
-    bool isDamaged = false;
+    bool isDamaged = false, isForeign = false;
 };

@@ -30,19 +30,20 @@ public:
     std::string GetText(const char* name) { return FindText(name).value_or(""); }
     bool IsSet(const char* name) { return values.Find(name).GetNumber() != 0; }
     bool IsDamaged() const { return values.IsDamaged(); }
+    bool IsForeign() const { return values.IsForeign(); }
 
 private:
     SavedValues values;
 };
 
-// Nothing for a save that is not to be listed. A damaged one is, by its file's name: else nobody could delete
-// it, and would hear of it whenever he opens the list.
+// Nothing for a save that is not to be listed. One with a damaged header is, by its file's name: else nobody
+// could delete it, and would hear of it whenever he opens the list. Its game may still be whole.
 std::optional<SaveEntry> ReadCompiledSave(const std::string& path, const std::string& fileName) {
     SaveHeader header(path);
     std::optional<std::string> description = header.FindText("SaveDescription");
     SaveEntry save;
-    save.damaged = header.IsDamaged();
-    if (!description && save.damaged)
+    save.damaged = header.IsDamaged() && (header.IsForeign() || !IsSaveSound(path));
+    if (!description && header.IsDamaged())
         description = fileName;
     save.compiled = true;
     save.system = header.GetText("SaveSystem");

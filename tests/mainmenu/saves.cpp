@@ -112,6 +112,21 @@ TEST_F(Saves, ADamagedOneCanBeDeleted) {
     EXPECT_EQ(Rows(), Texts{"Whole"});
 }
 
+TEST_F(Saves, OneWhoseHeaderAloneIsDamagedCanBeLoaded) {
+    const std::string path = "Profiles/Pilot/a.n5c";
+    Write("a", Described("Whole"));
+    std::string bytes = ReadWholeFile(path).value();
+    bytes[bytes.find("SaveDescription") - 1] = 'X'; // of its length
+    WriteWholeFile(path, bytes);
+    const MessageBoxHook before =
+        SetMessageBoxHook([](const std::string&, const std::string&, std::uint32_t) { return int(IDOK); });
+    OpenSaves();
+    EXPECT_EQ(Rows(), Texts{"a.n5c"});
+    ClickRow(0, 2);
+    EXPECT_TRUE(game->requests.startWorld);
+    SetMessageBoxHook(before);
+}
+
 TEST_F(Saves, ASelectedGameShowsItsPictureAndPlace) {
     Write("a", Described("In space", "var SaveMissionName='The Storm';var SaveSystem='Terna';"), 0x2040C0);
     Write("b", Described("Docked", "var SavePlanet='Vega';var SaveBase='Port';"), 0x208040);
