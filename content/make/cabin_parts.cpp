@@ -103,17 +103,32 @@ std::vector<ModelPart::Covered> Canopy() {
     return MakeBeam(bow, 0.0475f, windowRows);
 }
 
+// Walls below the pad, and a floor: he sees them when he turns his head.
+static Shape Tub(const std::vector<N5mMatrix>& pad) {
+    constexpr float large = 1.6f, deep = 0.65f, halfWidth = 1.2f;
+    Shape tub = Loft(pad, {{0.02f, -0.02f}, {0.02f, -deep}}, large);
+    N5mMatrix left{{0, 0, 1}, {0, 1, 0}, {1, 0, 0}, {-halfWidth, pad.front().t.y - deep, 0}}, right = left;
+    right.t.x = halfWidth;
+    return tub.Add(Loft({left, right}, {{1.4f, 0}, {pad.front().t.z, 0}}, large));
+}
+
 std::vector<ModelPart::Covered> Hood(float top, float away) {
     // From the left to the right: it follows the board's facets.
     constexpr float wing = 0.45f, cosine = 0.866f, sine = 0.5f, half = 0.35f;
-    const Line path{{-half - wing * cosine, top, away - wing * sine},
+    constexpr float beside = 0.84f, behind = -0.6f;
+    const Line path{{-beside, top, behind},
+                    {-beside, top, 0.5f},
+                    {-half - wing * cosine, top, away - wing * sine},
                     {-half - 0.06f, top, away - 0.035f},
                     {-half + 0.06f, top, away},
                     {half - 0.06f, top, away},
                     {half + 0.06f, top, away - 0.035f},
-                    {half + wing * cosine, top, away - wing * sine}};
-    const N5mVector backwards[] = {{-sine, 0, cosine}, {-0.26f, 0, 0.966f}, {-0.1f, 0, 0.995f},
-                                   {0.1f, 0, 0.995f},  {0.26f, 0, 0.966f},  {sine, 0, cosine}};
+                    {half + wing * cosine, top, away - wing * sine},
+                    {beside, top, 0.5f},
+                    {beside, top, behind}};
+    const N5mVector backwards[] = {
+        {-1, 0, 0},        {-0.97f, 0, 0.24f}, {-sine, 0, cosine}, {-0.26f, 0, 0.966f}, {-0.1f, 0, 0.995f},
+        {0.1f, 0, 0.995f}, {0.26f, 0, 0.966f}, {sine, 0, cosine},  {0.97f, 0, 0.24f},   {1, 0, 0}};
     std::vector<N5mMatrix> stations;
     for (std::size_t i = 0; i < path.size(); ++i)
         stations.push_back({backwards[i], {0, 1, 0}, {1, 0, 0}, path[i]});
@@ -121,7 +136,8 @@ std::vector<ModelPart::Covered> Hood(float top, float away) {
         Loft(stations, {{0.012f, -0.022f}, {0, -0.008f}, {0.012f, 0.006f}, {0.05f, 0.012f}, {0.30f, -0.010f}},
              0.22f);
     return {{cabinLeather, pad},
-            {cabinFrames, Strip(stations, {{0.004f, -0.028f}, {0.012f, -0.019f}}, rimRows)}};
+            {cabinFrames, Strip(stations, {{0.004f, -0.028f}, {0.012f, -0.019f}}, rimRows)},
+            {cabinPaint, Tub(stations)}};
 }
 
 // ---- What hangs there. Both hang down from the origins of their own spaces.

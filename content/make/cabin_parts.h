@@ -36,5 +36,5 @@ std::vector<ModelPart::Covered> MakeBeam(const Line& path, float width, const Fr
 void Join(std::vector<ModelPart::Covered>& shell, const std::vector<ModelPart::Covered>& more);
 
 std::vector<ModelPart::Covered> Canopy();                    // round the window
-std::vector<ModelPart::Covered> Hood(float top, float away); // the pad above a board, and its rim
+std::vector<ModelPart::Covered> Hood(float top, float away); // the pad round him, and its rim
 std::vector<ModelPart> Ornaments();

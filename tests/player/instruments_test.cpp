@@ -116,6 +116,25 @@ TEST_F(Instruments, AreThoseThatTheModelHas) {
     EXPECT_EQ(findLit("", false), plain) << "nothing of a radar that the cockpit doesn't have";
 }
 
+// Wherever he looks, he sees no stars below the window.
+TEST_F(Instruments, StandInAWholeCockpit) {
+    constexpr D3DCOLOR stars = 0xFFFFFF;
+    for (const std::string model : {"Cabin", "Buttons"}) {
+        CabinaGolo cabin(*ship, {"Models\\Cabin\\" + model + ".n5t", "nowhere", false});
+        for (const float yaw : {-1.5f, -0.7f, 0.7f, 1.5f})
+            for (const float pitch : {0.0f, -0.5f}) {
+                N5mMatrix aside, down, lens;
+                view = aside.RotationY(yaw) * down.RotationX(pitch);
+                BeginPicture(stars, stars);
+                DevSetTransform(TransformProjection, N5mMatrix::PerspectiveFov(lens, 1, 4. / 3, 0.3, 9), 1);
+                cabin.Draw();
+                const Picture picture = EndPicture();
+                for (const UINT x : {1u, Width / 2, Width - 2})
+                    EXPECT_NE(picture.At(x, Height - 2), stars) << model << " " << yaw << " " << pitch;
+            }
+    }
+}
+
 // By their colours, and above or below the ship at a glance.
 TEST_F(Instruments, TellFriendsFromEnemiesAndAboveFromBelow) {
     dmShipInfo type;
