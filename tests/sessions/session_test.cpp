@@ -187,13 +187,16 @@ TEST(Session, IsForFightingAndTalking) {
         OtherProcess last("OtherSide.DISABLED_Guest", id);
         player.WaitUntil([&] { return host.CountLines("as late as the host") == 2; }, 200);
 
-        // Nobody sees him hang in the gate while he is on his way. He has his next life where he came out, not
-        // in the middle of another planet.
+        // Nobody sees him hang in the gate while he is on his way. He has his next life where he came out,
+        // not in the middle of another planet.
         host.Tell("host: jump");
         host.Game().multiplayer.playerNumber = 80; // as if he had joined so often
         host.Game().requests.gate = "Ember Gate";
         player.WaitUntil([&] { return host.Game().requests.gate.empty(); }, 200);
-        host.Game().multiplayer.manager->Poll(); // what was said meanwhile
+        for (int tries = 0; tries < 200 && !host.Hears("he has gone"); ++tries) { // before his next frame
+            SleepMilliseconds(100);
+            host.Game().multiplayer.manager->Poll();
+        }
         EXPECT_TRUE(host.Hears("he has gone"));
         const TVector<double> exit = host.Ship().GetPosition();
         EXPECT_LT((host.Game().world->FindObject("Alba Gate")->CentrePosition() - exit).Length(), 3000);
