@@ -93,7 +93,11 @@ void Dialog::NoteMistakes() const {
 
 void Dialog::NoteMistakes(const N5cHandle& line, const std::string& whose, const std::string& name) const {
     NoteUnread(line, NodeMembers, whose, name);
-    for (const Answer& answer : ListAnswers(line)) {
+    const std::vector<Answer> answers = ListAnswers(line);
+    const bool isChance = ReadText(FindMember(line, "answers"), "method") == "random" && answers.size() > 1;
+    for (const Answer& answer : answers) {
+        if (isChance && !FindMember(answer.entry, "probability"))
+            LogOnce(whose + "has a random answer to " + name + " without a 'probability'");
         if (answer.node.IsEmpty())
             LogOnce(whose + "has an answer to " + name + " without a 'name'");
         else if (!FindNode(answer.node))

@@ -278,13 +278,15 @@ TEST_F(Calls, FindADialogThatIsMadeLater) {
 
 TEST_F(Calls, NameTheMistakesOfADialog) {
     Run("scenario.Mara.dialog = { '__default' => { 'text' => 'Tea?', 'answers' => { { 'name' => 'yes' },"
-        " { 'name' => 'noo' } } }, 'yes' => { 'text' => 'Yes.', 'character' => 'Playr' },"
+        " { 'name' => 'noo' } } }, 'yes' => { 'text' => 'Yes.', 'character' => 'Playr', 'answers' =>"
+        " { 'method' => 'random', { 'name' => 'no', 'probability' => 0.5 }, { 'name' => 'no' } } },"
         " 'no' => { 'text' => 'No.', 'answer' => 1, 'answers' => { { 'next' => 'yes' } },"
         " 'preStateSwitch' => 'immediate' } };");
     testing::internal::CaptureStderr();
     TalkTo("Mara");
     EXPECT_EQ(testing::internal::GetCapturedStderr(),
               "Mara's dialog has no 'noo', to which '__default' leads\n"
+              "Mara's dialog has a random answer to 'yes' without a 'probability'\n"
               "Mara's dialog has a line of 'Playr', whom nobody knows, in 'yes'\n"
               "Mara's dialog has 'answer' in 'no', which nothing reads\n"
               "Mara's dialog has an answer to 'no' without a 'name'\n"
