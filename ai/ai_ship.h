@@ -45,7 +45,8 @@ public:
     bool FlyToPoint(const TVector<double>& point);
     bool StartFollow(const LiveObject& target);
     bool StartApproach(const LiveObject& target); // docks, lands or flies in, whatever can be done there
-    bool JoinWingOf(const Ship& leader);          // of the same side
+    bool MayJoinWingOf(const Ship& leader) const; // he leads one of the same side
+    bool JoinWingOf(const Ship& leader);
 
     // Lands, hovers or lowers the ship where it is; once more changes between the first two. False where that
     // can't be done.

@@ -86,14 +86,17 @@ bool AIShip::StartApproach(const LiveObject& target) {
     return StartOrder(type, parameters);
 }
 
+bool AIShip::MayJoinWingOf(const Ship& leader) const {
+    const dmShip *const record = ship.GetShipRecord(), *const other = leader.GetShipRecord();
+    return record && other && &leader != &ship && other->Hostility == record->Hostility &&
+           Wing::FindLedBy(leader);
+}
+
 bool AIShip::JoinWingOf(const Ship& leader) {
-    CancelAllTasks();
-    dmShip* const record = ship.GetShipRecord();
-    const dmShip* other = leader.GetShipRecord();
-    Wing* const wing = Wing::FindLedBy(leader);
-    if (!record || !other || !wing || &leader == &ship || other->Hostility != record->Hostility)
+    if (!MayJoinWingOf(leader))
         return false;
-    wing->Add(*record);
+    CancelAllTasks();
+    Wing::FindLedBy(leader)->Add(*ship.GetShipRecord());
     return true;
 }
 

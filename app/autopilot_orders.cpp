@@ -26,7 +26,8 @@ LiveObject* ChooseTarget(ShipTarn& ship) {
     return FindTarget();
 }
 
-// One order takes the place of another, and the panel in which it was chosen stays.
+// One order takes the place of another, and the panel in which it was chosen stays. An order that can't be
+// obeyed changes nothing: a ship that was being landed would fall.
 void EndOrder(GameApp& game) {
     const bool points = IsPointing(game);
     FreeAutopilot(game);
@@ -75,18 +76,20 @@ void TakeStick(GameApp& game) {
 }
 
 void FlyToSelected(GameApp& game) {
-    EndOrder(game);
     AIShip& pilot = game.playerShip->GetAI();
     const LiveObject* object = ChooseTarget(*game.playerShip);
     const SelectedWorldPoint* point = GetSelectedWorldPoint();
+    if (object || point)
+        EndOrder(game);
     AnswerAboutTarget(game, object ? pilot.StartFollow(*object) : point && pilot.FlyToPoint(point->position));
 }
 
 void FlyIntoSelected(GameApp& game) {
-    EndOrder(game);
     AIShip& pilot = game.playerShip->GetAI();
     const LiveObject* object = ChooseTarget(*game.playerShip);
     const SelectedWorldPoint* point = GetSelectedWorldPoint(); // a race's start
+    if (object || point)
+        EndOrder(game);
     AnswerAboutTarget(game,
                       object ? pilot.StartApproach(*object) : point && pilot.FlyToPoint(point->position));
     const AIShipTask* const task = pilot.GetTask(0);
@@ -96,10 +99,14 @@ void FlyIntoSelected(GameApp& game) {
 }
 
 void JoinSelectedWing(GameApp& game) {
-    EndOrder(game);
+    AIShip& pilot = game.playerShip->GetAI();
     const LiveObject* const target = FindTarget();
     const auto* leader = dynamic_cast<const Ship*>(target);
-    const bool joins = leader && game.playerShip->GetAI().JoinWingOf(*leader);
+    const bool joins = leader && pilot.MayJoinWingOf(*leader);
+    if (joins) {
+        EndOrder(game);
+        pilot.JoinWingOf(*leader);
+    }
     AnswerAboutTarget(game, joins);
     if (target && !joins)
         game.playerShip->Answer("pager_no_wing");

@@ -77,6 +77,8 @@ TEST(Autopilot, ObeysItsKeys) {
             EXPECT_TRUE(pilot.Ship().GetAI().FindAutoLanding());
             EXPECT_TRUE(pilot.Ship().GetEngine(EngineDown).request) << "he still holds the key";
             InjectInput(InputKind::Keyboard, down, 0);
+            player.Press(game.actionBindings->FindKeyForAction(Action::AutopilotWing));
+            EXPECT_TRUE(pilot.Ship().GetAI().FindAutoLanding()) << "the beacon leads no wing";
             pilot.Ship().SetPosition(start);
 
             order("Terna Gate", Action::AutopilotFlyInto);
