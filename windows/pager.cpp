@@ -103,10 +103,10 @@ void Pager::Add(std::string_view text, Weight weight) {
 // It takes the place of earlier answers, which nobody waits for any more. When nobody has read the others
 // yet, the newest ones come again afterwards.
 void Pager::AddAtOnce(std::string_view text) {
-    AddToHistory(text);
     Lines added = Wrap(text, News);
     if (Repeats(added))
-        return;
+        return; // the wheel asks many times, and would push what people said out of the history
+    AddToHistory(text);
     while (lines.size() + added.size() > MostLines && !lines.empty()) {
         if (const auto earlier = std::ranges::find(lines, true, &Line::isAnswer); earlier != lines.end()) {
             TakeMessage(*earlier);

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <string>
 
 namespace {
@@ -62,6 +63,8 @@ TEST(Pager, ShowsThreeLines) {
     for (const char* answer : {"no shield", "no fire", "no target", "no dock", "no wing"})
         pager.AddAtOnce(answer);
     EXPECT_EQ(pager.ShowAfter(0), "no target no dock no wing ");
+    pager.AddAtOnce("no wing");
+    EXPECT_EQ(std::ranges::count(pager.GetHistory(), "no wing"), 1) << "it only blinks again";
     EXPECT_EQ(pager.ShowAfter(3.1f), "no target no dock no wing ") << "the first ones don't come again";
     pager.MakeRoom();
     pager.Add("news");
