@@ -205,7 +205,7 @@ std::vector<CaptionPlace> Overlay::FindMessages() const {
         return places;
     const float margin = Pager::GetMargin(), width = 1 - 2 * margin, line = game.font->GetHeight();
     if (!pager->GetDanger().text.empty())
-        places.push_back({margin, Pager::DangerTop, width, 1.2f * line});
+        places.push_back({margin, Pager::DangerTop, width, 2.4f * line}); // two lines at most
     if (pager->visible && pager->GetOpacity() > 0)
         places.push_back({margin, 0, width, 0.01f + static_cast<float>(pager->GetLines().size()) * line});
     return places;
