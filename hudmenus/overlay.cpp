@@ -88,6 +88,7 @@ private:
     bool silhouettes = false;
     bool sameHeightOnly = false;
     std::vector<CaptionPlace> readings; // of the ship
+    std::vector<CaptionPlace> talk;     // what is said on the phone
     std::vector<CaptionPlace> covers;   // below which nobody would see an arrow
     float leadFade = 0;                 // 1: the aiming cross stands where to aim
     Sight::Post post;                   // in this picture
@@ -194,6 +195,7 @@ void Overlay::DrawSquares() {
     triggers.LockOn(candidates);
     std::vector<CaptionPlace> taken = readings;
     call.KeepOff(taken);
+    std::ranges::copy(talk, std::back_inserter(taken));
     std::ranges::move(FindMessages(), std::back_inserter(taken));
     frames.Draw(squares, std::move(taken), post.isHelm ? triggers.GetGuidedLauncher() : nullptr);
 }
@@ -213,8 +215,9 @@ std::vector<CaptionPlace> Overlay::FindMessages() const {
 
 void Overlay::FindCovers() {
     readings = panel.TakeReadings();
+    talk = call.TakeGround();
     covers = FindMessages();
-    for (const std::vector<CaptionPlace>& places : {readings, call.TakeGround()})
+    for (const std::vector<CaptionPlace>& places : {readings, talk})
         covers.insert(covers.end(), places.begin(), places.end());
     for (const CabinaBase::ScreenSpot& scope : game.playerShip->FindScopes()) {
         const float height = scope.width * ScreenQuads::Aspect;

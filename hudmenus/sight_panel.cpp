@@ -33,6 +33,8 @@ constexpr const char* CursorFiles[] = {"Hud\\Cursors\\Cur_Normal", "Hud\\Cursors
 constexpr DWORD ValueColour = DevMakeColor(90, 255, 255, 255), DimColour = DevMakeColor(170, 235, 240, 255),
                 AlarmColour = DevMakeColor(255, 70, 40, 255), FallColour = DevMakeColor(255, 170, 40, 255);
 
+constexpr float FlightLines = 3.3f; // lamps, speed and height, with a space
+
 // The keys that a flight needs first.
 struct HelpRow {
     int action;
@@ -234,7 +236,7 @@ void SightPanel::DrawLamps(const ShipTarn& ship) {
     const float line = game.font->GetHeight(), room = onBoard ? 0.9f : widest;
     float y = IsPointing(game) ? layout.lampWords.y - line
               : onBoard        ? onBoard->y - line / 2
-                               : layout.speeds.y - 3.3f * line;
+                               : layout.speeds.y - FlightLines * line;
     if (cabin && cabin->ShowsMenu()) {
         const float left = layout.lampWords.x - widest / 2;
         y = WriteDamage(lamps, widest, cabin->FindTop(left, left + widest) - 1.5f * line);
@@ -274,7 +276,8 @@ float SightPanel::WriteDamage(std::vector<ShipLamp>& lamps, float room, std::opt
         Write(layout.lampWords.x - game.font->GetTextWidth(line) / 2, y, line, damage.colour);
         y += game.font->GetHeight();
     }
-    readings.push_back({layout.lampWords.x - room / 2, top, room, height});
+    const float above = lastLine ? 0 : FlightLines * game.font->GetHeight(); // an arrow would stand on them
+    readings.push_back({layout.lampWords.x - room / 2, top - above, room, above + height});
     return top - game.font->GetHeight();
 }
 
