@@ -19,6 +19,7 @@ TEST(Rooms, LetARestlessPlayerGo) {
                   auto* const harbour = new Harbour(game);
                   harbour->GoToRoom(1, 1, true);
                   WaitForRoom(player, "Harbour_Bar");
+                  testing::internal::CaptureStderr();
                   std::mt19937 random(3);
                   const auto pick = [&](int count) {
                       return static_cast<int>(random() % static_cast<unsigned>(count));
@@ -41,6 +42,8 @@ TEST(Rooms, LetARestlessPlayerGo) {
                       else
                           player.Press(keys[pick(static_cast<int>(std::size(keys)))]);
                   }
+                  EXPECT_EQ(testing::internal::GetCapturedStderr().find("Error in script"),
+                            std::string::npos);
                   N5wSystem* const menu = game.interiorMenu->GetSystem();
                   CharactersEnum& people = *game.scenario->GetMission()->characters;
                   for (int i = 0; i < 50 && people.FindDialog(); ++i)
