@@ -103,13 +103,21 @@ std::vector<ModelPart::Covered> Canopy() {
     return MakeBeam(bow, 0.0475f, windowRows);
 }
 
-// Walls below the pad, and a floor: he sees them when he turns his head.
+// Walls below the pad beside him, and a floor: he sees them when he turns his head. Nothing of them lies
+// before his eyes when he looks ahead, where it would take time in every picture.
 static Shape Tub(const std::vector<N5mMatrix>& pad) {
-    constexpr float large = 1.6f, deep = 0.65f, halfWidth = 1.2f;
-    Shape tub = Loft(pad, {{0.02f, -0.02f}, {0.02f, -deep}}, large);
-    N5mMatrix left{{0, 0, 1}, {0, 1, 0}, {1, 0, 0}, {-halfWidth, pad.front().t.y - deep, 0}}, right = left;
+    constexpr float large = 1.6f, deep = 0.65f, halfWidth = 1.2f, ahead = 2, behindBoard = 0.55f;
+    Shape tub;
+    for (const bool isRight : {false, true}) {
+        const auto at = [&](std::size_t i) { return pad[isRight ? pad.size() - 1 - i : i]; };
+        N5mMatrix end = at(2);
+        end.t += (at(3).t - end.t) * behindBoard;
+        tub.Add(Loft({at(0), at(1), at(2), end}, {{0.02f, -0.02f}, {0.02f, -deep}}, large));
+    }
+    const float floor = pad.front().t.y - deep;
+    N5mMatrix left{{0, 0, 1}, {0, 1, 0}, {1, 0, 0}, {-halfWidth, floor, 0}}, right = left;
     right.t.x = halfWidth;
-    return tub.Add(Loft({left, right}, {{1.4f, 0}, {pad.front().t.z, 0}}, large));
+    return tub.Add(Loft({left, right}, {{ahead, 0}, {pad.front().t.z, 0}}, large));
 }
 
 std::vector<ModelPart::Covered> Hood(float top, float away) {
