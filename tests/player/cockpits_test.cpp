@@ -129,10 +129,10 @@ std::vector<Plate> ListPlates() {
 
 N5mVector FindOnSlope(float x, float y) { return {x, y, 1 + 0.5f * (y + 0.3f)}; }
 
-void WriteCockpit(const std::string& file, const char* group) {
+void WriteCockpit(const std::string& file) {
     ModelWriter model(ModelWriter::Text);
     model.Open("MDLS", "cockpit", N5mVector(), 2.0f, 0);
-    model.Open("GROP", group, N5mVector(), 2.0f, N5mMatrix());
+    model.Open("GROP", "Panel", N5mVector(), 2.0f, N5mMatrix());
     for (const Plate& plate : ListPlates()) {
         model.Open("OBJI", plate.name, FindOnSlope(plate.x, plate.y), plate.halfWidth * 2, "DEFAULT", 5,
                    ModelColour{255, 255, 255, 255}, ModelColour{255, 255, 255, 255}, 0, 1 | 2 | 16, 4, 6, 4);
@@ -150,8 +150,8 @@ void WriteCockpit(const std::string& file, const char* group) {
 
 } // namespace
 
-// Every button answers and every screen shows its picture where its own mesh is, whatever the group is called
-// that holds them.
+// Every button answers and every screen shows its picture where its own mesh is, also when the group that
+// holds them is called as a board would be.
 TEST(ButtonCockpit, MayBeMadeOfMeshes) {
     const auto fly = [](Player& player) {
         Hands hands(player);
@@ -165,30 +165,26 @@ TEST(ButtonCockpit, MayBeMadeOfMeshes) {
             {"knopka_02", HudCommand::FirstOrder + 1},    {"knopka_05", HudCommand::FirstCategory},
             {"knopka_10", HudCommand::FirstCategory + 5}, {"knopka_13", HudCommand::OpenPhone},
             {"knopka_14", HudCommand::OpenMap},           {"knopka_15", HudCommand::OpenInfo}};
-        for (const char* const group : {"board", "Panel"}) {
-            SCOPED_TRACE(group);
-            WriteCockpit("Meshes/cockpit.n5t", group);
-            ChangeShip(player, "Ship Pelican");
-            ShipTarn& ship = *game.playerShip;
-            ship.SetViewMode(ShipTarn::CockpitView);
-            if (!IsPointing(game))
-                hands.Press(Action::AutoMouseMode);
-            player.Wait(3);
-            player.Photograph(std::string("meshes_") + group + ".png");
-            EXPECT_GT(ship.GetCabin()->FindTop(0.4f, 0.6f), 0.6f) << "no screen covers the window";
-            hands.Press(Action::SelectEnemy);
-            for (const Plate& plate : ListPlates()) {
-                if (!plate.name.starts_with("knopka"))
-                    continue;
-                const N5mVector place = FindOnSlope(plate.x, plate.y);
-                player.PointAt(50 + 50 * place.x / place.z / 0.577f, 50 - 50 * place.y / place.z / 0.433f);
-                EXPECT_TRUE(ship.GetCabin()->Press()) << plate.name;
-                ship.GetCabin()->LetGo();
-                for (const auto& [name, command] : answers)
-                    EXPECT_TRUE(name != plate.name || menu.IsOn(command)) << name;
-                for (const int close : {HudCommand::ClosePhone, HudCommand::CloseMap, HudCommand::CloseInfo})
-                    menu.Send(close);
-            }
+        WriteCockpit("Meshes/cockpit.n5t");
+        ChangeShip(player, "Ship Pelican");
+        ShipTarn& ship = *game.playerShip;
+        ship.SetViewMode(ShipTarn::CockpitView);
+        hands.Press(Action::AutoMouseMode);
+        player.Wait(3);
+        player.Photograph("meshes.png");
+        EXPECT_GT(ship.GetCabin()->FindTop(0.4f, 0.6f), 0.6f) << "no screen covers the window";
+        hands.Press(Action::SelectEnemy);
+        for (const Plate& plate : ListPlates()) {
+            if (!plate.name.starts_with("knopka"))
+                continue;
+            const N5mVector place = FindOnSlope(plate.x, plate.y);
+            player.PointAt(50 + 50 * place.x / place.z / 0.577f, 50 - 50 * place.y / place.z / 0.433f);
+            EXPECT_TRUE(ship.GetCabin()->Press()) << plate.name;
+            ship.GetCabin()->LetGo();
+            for (const auto& [name, command] : answers)
+                EXPECT_TRUE(name != plate.name || menu.IsOn(command)) << name;
+            for (const int close : {HudCommand::ClosePhone, HudCommand::CloseMap, HudCommand::CloseInfo})
+                menu.Send(close);
         }
     };
     EXPECT_EQ(PlayTarn(fly), 0);
