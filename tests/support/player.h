@@ -146,8 +146,9 @@ private:
 
     void Play(const std::function<void(Player&)>& play) {
         turn.acquire();
+        hasBegun = !programIsOver;
         try {
-            if (!programIsOver)
+            if (hasBegun)
                 play(*this);
         } catch (const ProgramIsOver&) {
         }
@@ -166,7 +167,7 @@ private:
 
     const std::filesystem::path startFolder = std::filesystem::current_path();
     std::binary_semaphore turn{0}, frame{0};
-    bool isThrough = false, programIsOver = false;
+    bool hasBegun = false, isThrough = false, programIsOver = false;
     float speed = 3; // steps of the mouse for each per cent of the screen
 };
 
@@ -241,5 +242,6 @@ inline int PlayTarn(const std::function<void(Player&)>& play, const PlayOptions&
     player.turn.release();
     hands.join();
     std::filesystem::current_path(player.startFolder);
+    EXPECT_TRUE(player.hasBegun || exitCode != 0) << "nothing was played: another copy runs";
     return exitCode;
 }
