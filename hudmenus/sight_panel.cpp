@@ -154,10 +154,8 @@ void SightPanel::Draw(const ShipTarn& ship, const UnitTexts& units, bool withBar
 void SightPanel::DrawCursors(const ShipTarn& ship) {
     const float sightSize = ship.sight.GetWidth(), mouseSize = ship.sight.GetMouseWidth();
     const N5mVector sight = ship.sight.GetScreenPlace() * 0.01f, mouse = ship.GetPointer() * 0.01f;
-    if (ship.views.IsLookingAhead()) {
-        quads.Add({sight.x, sight.y, sightSize, sightSize});
-        quads.Draw(pictures[static_cast<std::size_t>(ship.sight.GetState())]);
-    }
+    quads.Add({sight.x, sight.y, sightSize, sightSize});
+    quads.Draw(pictures[static_cast<std::size_t>(ship.sight.GetState())]);
     if (const auto& fall = ship.sight.GetFall()) {
         const ScreenView::Place place = ship.sight.FindPost().Project(*fall);
         if (place.depth > 0) {

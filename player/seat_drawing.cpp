@@ -104,8 +104,9 @@ ScreenView ShipTarn::GetScreenView() const {
     return tower ? tower->GetOutsideView() : ScreenView{GetViewMatrix(), GetProjectionMatrix()};
 }
 
+// Whoever turns his head in the cockpit sees what is there.
 void ShipTarn::DrawTowerHud() {
-    if (app.hud)
+    if (app.hud && (FindGunPost(app.innerObject) || views.IsLookingAhead()))
         app.hud->DrawSight(*this);
 }
 

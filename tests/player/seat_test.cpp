@@ -20,6 +20,7 @@
 #include <filesystem>
 #include <memory>
 #include <numbers>
+#include <utility>
 #include <vector>
 
 TEST_F(Seat, LooksFromOneViewAfterTheOther) {
@@ -59,8 +60,23 @@ TEST_F(Seat, SteersInTheSameFrame) {
         bool HoldsPointer() const override { return true; }
         std::vector<N5wRectangle> FindDrawers() const override { return {}; }
     };
+    struct Sight : HUD {
+        bool Accepts(LiveObject&, int&) override { return false; }
+        void Draw(Pass) override {}
+        void BeginStencilMark() override {}
+        void EndStencilMark() override {}
+        void DrawSight(const ShipTarn&) override { isDrawn = true; }
+        bool isDrawn = false;
+    };
+    auto* const sight = new Sight;
+    game.hud.reset(sight);
+    const auto showsSight = [&] {
+        ship.DrawTowerHud();
+        return std::exchange(sight->isDrawn, false);
+    };
     ship.ToggleAutoMouseMode();
     ship.views.Enter(ShipTarn::CockpitView);
+    EXPECT_TRUE(showsSight());
     ship.MoveMouse({80, 0, 0});
     game.hudMenu = std::make_unique<Panel>();
     Fly(0.5);
@@ -69,6 +85,7 @@ TEST_F(Seat, SteersInTheSameFrame) {
     game.hudMenu.reset();
     Fly(0.5);
     EXPECT_FALSE(ship.views.IsLookingAhead());
+    EXPECT_FALSE(showsSight()) << "it belongs to what is ahead";
     ship.triggers.Hold(Weapon::Primary, true);
     Fly(Frame);
     EXPECT_FALSE(dynamic_cast<SilentGun&>(ship.GetWeapons()[0]).firing)
