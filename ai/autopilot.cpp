@@ -55,6 +55,13 @@ static bool StandsOnGround(const LiveObject& target) {
            record->kind != ObjectKind::Domna;
 }
 
+// Away from the planet or the asteroid on which it stands.
+static N5mVector FindUp(const ArtificialObject& placed) {
+    return placed.GetAsteroidIndex() == ArtificialObject::NoAsteroid
+               ? WithLength(placed.GetPosition().ToFloat(), 1)
+               : ToWorld(placed.GetOrientation(), {0, 0, 1});
+}
+
 // Whoever wanted in wants to see it, at least. What stands on the ground is ahead of who hovers beside it.
 static void StopBeside(const Ship& ship, const LiveObject& target, const N5cHandle& parameters) {
     constexpr float space = 150, height = 150, near = 100; // metres
@@ -64,10 +71,11 @@ static void StopBeside(const Ship& ship, const LiveObject& target, const N5cHand
         parameters.Member("Radius").Set(distance);
         return;
     }
-    N5mVector way = ToBody(target.GetOrientation(), (ship.GetPosition() - target.GetPosition()).ToFloat());
-    way.y = 0;
-    const N5mVector place = WithLength(way.Length() > 0 ? way : N5mVector{1, 0, 0}, distance);
-    parameters.Member("Point").Set(N5cHandle::New<N5cVector>(Widen(place + N5mVector{0, height, 0})));
+    const N5mVector up = FindUp(*placed), way = (ship.GetPosition() - target.GetPosition()).ToFloat(),
+                    level = way - up * way.DotWith(up);
+    const N5mVector place = WithLength(level.Length() > 0 ? level : Cross(up, {1, 0, 0}), distance);
+    parameters.Member("Point").Set(
+        N5cHandle::New<N5cVector>(Widen(ToBody(target.GetOrientation(), place + up * height))));
     parameters.Member("Radius").Set(near);
     parameters.Member("Hover").Set(true);
 }

@@ -135,6 +135,24 @@ TEST(Ground, HasATownUnderARoofAndABurningWreck) {
     });
 }
 
+// It has no dock: the ship hovers beside it.
+TEST(Ground, HasATownBesideWhichTheAutopilotStops) {
+    Travel([](Player& player, Traveller& traveller) {
+        traveller.Place("beside(scenario.findObject('Greenhouse'), 2500, 900, -1000)");
+        player.Wait(5);
+        SelectWorldObject(Game().world->FindObject("Greenhouse"));
+        player.Press(Game().actionBindings->FindKeyForAction(Action::AutopilotFlyInto));
+        const Ship& ship = Pilot::Ship();
+        const auto hovers = [&] { return ship.altitude < 40 && ship.GetSpeed() < 1; };
+        player.WaitUntil(hovers, 60);
+        player.Wait(20);
+        EXPECT_TRUE(hovers());
+        const auto* const town = dynamic_cast<const Domna*>(Find("Greenhouse"));
+        ASSERT_TRUE(town);
+        EXPECT_LT((ship.GetPosition() - town->GetPosition()).Length(), 1.5f * town->GetRadius());
+    });
+}
+
 TEST(Ground, HasRaidersWhoTakePictures) {
     Travel([](Player& player, Traveller& traveller) {
         traveller.Run("nextMission('Missions/Ground.n5c', 0);");
