@@ -13,10 +13,10 @@
 // What the player can tell the autopilot to do: a single task each.
 
 bool AIShip::StartOrder(const char* type, const N5cHandle& parameters) {
-    CancelAllTasks();
     dmShip* const record = ship.GetShipRecord();
     if (!IsAutopilotWorking() || !record)
         return false;
+    CancelAllTasks();
     record->AI.Clear();
     record->AI.Add({type, parameters});
     LoadTasks(this);

@@ -79,7 +79,7 @@ void FlyToSelected(GameApp& game) {
     AIShip& pilot = game.playerShip->GetAI();
     const LiveObject* object = ChooseTarget(*game.playerShip);
     const SelectedWorldPoint* point = GetSelectedWorldPoint();
-    if (object || point)
+    if ((object || point) && game.playerShip->IsSystemWorking(AutopilotSystem))
         EndOrder(game);
     AnswerAboutTarget(game, object ? pilot.StartFollow(*object) : point && pilot.FlyToPoint(point->position));
 }
@@ -88,7 +88,7 @@ void FlyIntoSelected(GameApp& game) {
     AIShip& pilot = game.playerShip->GetAI();
     const LiveObject* object = ChooseTarget(*game.playerShip);
     const SelectedWorldPoint* point = GetSelectedWorldPoint(); // a race's start
-    if (object || point)
+    if ((object || point) && game.playerShip->IsSystemWorking(AutopilotSystem))
         EndOrder(game);
     AnswerAboutTarget(game,
                       object ? pilot.StartApproach(*object) : point && pilot.FlyToPoint(point->position));

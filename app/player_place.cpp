@@ -151,8 +151,8 @@ void GameApp::ChangeLocation(std::string_view arriveIn, std::string_view shipTyp
         constexpr double before = 500, apart = 250; // metres
         constexpr int abreast = 8;                  // those who join again and again have high numbers
         // Nobody knows who else of the session has come out there.
-        PutAtGate(*player, *exit, before,
-                  multiplayer.session ? multiplayer.playerNumber % abreast * apart : 0);
+        const int number = multiplayer.session ? multiplayer.playerNumber : 0; // the host's is 0
+        PutAtGate(*player, *exit, before, number > 0 ? (1 + (number - 1) % (abreast - 1)) * apart : 0);
         if (playerShip)
             LeadFollowersThrough(*this, *exit);
         player->LinearVelocity = player->AngularVelocity = {};

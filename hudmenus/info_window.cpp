@@ -83,6 +83,7 @@ void InfoWindow::ShowPage(int newPage) {
     for (N5wText* detail : details)
         show(*detail, page == Pilot);
     list->Clear();
+    list->scrollBar->position = 0;
     shown.clear();
 }
 

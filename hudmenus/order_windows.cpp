@@ -149,7 +149,7 @@ void ServiceWindow::Refresh(float seconds) {
         if (button.state != 0) // the player has seen it
             blinking[at] = 0;
         states[at] = button.state;
-        if (static_cast<int>(2 * blinking[at]) % 2 == 1)
+        if (!game.showsHudHelp && static_cast<int>(2 * blinking[at]) % 2 == 1)
             button.state = N5wgWindow::Disabled;
         blinking[at] = std::max(blinking[at] - seconds, 0.0f);
     }

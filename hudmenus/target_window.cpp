@@ -101,6 +101,7 @@ void TargetWindow::ShowCategory(int newCategory) {
     for (int i = 0; i < CategoryCount; ++i)
         categories[static_cast<std::size_t>(i)]->SetStateBit(N5wgWindow::Pressed, i == category);
     title->SetText(Localise(Titles[category]));
+    list->scrollBar->position = 0;
     Fill();
 }
 

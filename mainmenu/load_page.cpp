@@ -170,7 +170,8 @@ void LoadPage::ShowDetails() {
     const SaveEntry* save = saves->GetSelectedSave();
     if (save && save->damaged)
         return TellOfDamage();
-    if (!save || menu.loadPageMode != Menu::SavedGames || !GetSaveScreenshot(save->path, pictureTexture))
+    if (!save || save->unread || menu.loadPageMode != Menu::SavedGames ||
+        !GetSaveScreenshot(save->path, pictureTexture))
         return;
     picture->Show();
     frame->Show();

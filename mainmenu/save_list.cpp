@@ -42,8 +42,9 @@ std::optional<SaveEntry> ReadCompiledSave(const std::string& path, const std::st
     SaveHeader header(path);
     std::optional<std::string> description = header.FindText("SaveDescription");
     SaveEntry save;
-    save.damaged = header.IsDamaged() && (header.IsForeign() || !IsSaveSound(path));
-    if (!description && header.IsDamaged())
+    save.unread = header.IsDamaged();
+    save.damaged = save.unread && (header.IsForeign() || !IsSaveSound(path));
+    if (!description && save.unread)
         description = fileName;
     save.compiled = true;
     save.system = header.GetText("SaveSystem");

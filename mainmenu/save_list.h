@@ -10,6 +10,7 @@
 struct SaveEntry {
     bool automatic = false, quick = false;
     bool damaged = false;  // can only be deleted
+    bool unread = false;   // its header is damaged: nor may its picture be found
     bool compiled = false; // the others are scripts in text form, of which only the file is known
     std::string path;
     std::string description; // the row's text

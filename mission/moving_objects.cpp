@@ -43,8 +43,6 @@ void PutAtGate(dmLocationObject& record, const dmLocationObject& gate, double di
     TVector<double> place = gate.CentrePosition();
     N5mMatrix turn;
     gate.Orientation.ToMatrix(turn);
-    if (gate.OnGround)
-        turn = turn * RadialFrame(place);
     place += Widen(turn.x) * aside;
     const TVector<double> away = Widen(turn.y);
     while (!IsFree(*gate.location, place + away * distance, record))

@@ -8,8 +8,8 @@
 #include <string>
 
 // A cockpit with buttons and screens instead of the menu's drawers: the mouse presses them while it points.
-// Each is seen on the mesh of its node. Those that have none lie on a board, the node "Panel", at their
-// places. A small screen unfolds beside the window while somebody is on the phone.
+// Each is seen where its node is, on its mesh if it has one. When none has a mesh, all lie on a board, the
+// node "Panel". A small screen unfolds beside the window while somebody is on the phone.
 class CabinaHud final : public CabinaBase {
 public:
     CabinaHud(ShipTarn& ship, const std::string& model, const std::string& imagesFolder);

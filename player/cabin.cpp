@@ -68,8 +68,8 @@ std::optional<CabinaBase::ScreenSpot> CabinaBase::FindOnScreen(const char* name)
     node->centre.TransformPoint(middle, stand);
     const ScreenView view = GetView();
     const ScreenView::Place place = view.Project(middle);
-    return ScreenSpot{place.x, place.y,
-                      node->radius * stand.x.Length() * view.projection.x.x / std::max(place.depth, 0.001f)};
+    const float size = node->radius * stand.x.Length() * view.projection.x.x;
+    return ScreenSpot{place.x, place.y, place.depth > 0 ? size / place.depth : 0}; // 0: behind him
 }
 
 // ---- What moves

@@ -14,8 +14,7 @@ void CallerFace::Load() {
     IniGetString(testAnimation, game.settingsPath, "Testing", "FaceAnimation");
 }
 
-void CallerFace::MoveMouth() {
-    const Character* const partner = game.phone->GetPartner();
+void CallerFace::MoveMouth(const N5String& lips) {
     const N5String& heard = game.phone->GetVoiceFile();
     if (heard == voice)
         return;
@@ -23,8 +22,8 @@ void CallerFace::MoveMouth() {
     N5lsTimeLine* const mouth = head.GetTimeLine();
     if (mouth && heard.IsEmpty())
         mouth->Stop();
-    else if (mouth && partner)
-        mouth->Load(GetTimeLineOf(heard), std::string(partner->persona.lipSync));
+    else if (mouth)
+        mouth->Load(GetTimeLineOf(heard), std::string(lips));
 }
 
 // Somebody without a picture of his own is a stranger.
@@ -32,14 +31,15 @@ CallerFace::Look CallerFace::FindLook() const {
     const bool talks = game.phone && game.phone->GetLine() == Client::Line::Connected;
     const Character* const partner = talks ? game.phone->GetPartner() : nullptr;
     if (!partner)
-        return {N5String(testModel), N5String(testAnimation)};
-    const Look own{partner->GetHoloModel(), partner->GetHoloAnimation()};
-    return own.model.IsEmpty() ? Look{"Models\\People\\Unknown.n5t", "Anim\\idle.N5A"} : own;
+        return {N5String(testModel), N5String(testAnimation), {}};
+    const Look own{partner->GetHoloModel(), partner->GetHoloAnimation(), partner->persona.lipSync};
+    return own.model.IsEmpty() ? Look{"Models\\People\\Unknown.n5t", "Anim\\idle.N5A", "LipSync\\face.mim"}
+                               : own;
 }
 
 // The game would halt for a moment if somebody were loaded, drawn and shown for the first time in one frame.
 void CallerFace::Render(float time) {
-    const auto [model, animation] = FindLook();
+    const auto [model, animation, lips] = FindLook();
     if (model != head.GetModel()) {
         head.SetModel(model);
         head.AddAnimation(animation);
@@ -57,7 +57,7 @@ void CallerFace::Render(float time) {
         head.Render(0);
         return;
     }
-    MoveMouth();
+    MoveMouth(lips);
     if (hologram)
         hologram->Keep();
     unseen += time;

@@ -19,10 +19,10 @@ public:
 
 private:
     struct Look {
-        N5String model, animation;
+        N5String model, animation, lips;
     };
     Look FindLook() const;
-    void MoveMouth();
+    void MoveMouth(const N5String& lips);
 
     RunningGame& game;
     std::string testModel, testAnimation;

@@ -206,7 +206,8 @@ ArtificialObject* InstallObject(ShipTarn& ship, const dmItem& item) {
 
 ArtificialObject* InstallOnDeposit(ShipTarn& ship, ArtificialObject& deposit, const dmItem& item) {
     auto* const record = dynamic_cast<dmDeposit*>(deposit.GetDescription());
-    if (!record || !CanBeInstalled(item) || !ship.app.starSystem)
+    if (!record || !CanBeInstalled(item) || !ship.app.starSystem ||
+        item.typeRecord->kind == EquipmentKind::Station) // which floats in space
         return nullptr;
     record->ShowInHud = 1;
     if (!IsDown(ship))

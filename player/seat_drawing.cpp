@@ -106,7 +106,7 @@ ScreenView ShipTarn::GetScreenView() const {
 
 // Whoever turns his head in the cockpit sees what is there.
 void ShipTarn::DrawTowerHud() {
-    if (app.hud && (FindGunPost(app.innerObject) || views.IsLookingAhead()))
+    if (app.hud && (FindGunPost(app.innerObject) || views.IsLookingAhead() || app.showsHudHelp))
         app.hud->DrawSight(*this);
 }
 

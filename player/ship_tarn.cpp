@@ -210,8 +210,13 @@ void ShipTarn::ToggleAutoMouseMode() {
     SteerByMouse(!mouseSteers);
     if (!mouseSteers)
         CenterCursor();
-    else if (observerType == FromShip && IsCockpitView())
+}
+
+// While the mouse pointed, he may have turned his head.
+void ShipTarn::SteerByMouse(bool on) {
+    if (on && !mouseSteers && observerType == FromShip && IsCockpitView())
         views.observeCentre = true;
+    mouseSteers = on;
 }
 
 void ShipTarn::SelectByCursor() {

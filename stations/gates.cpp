@@ -12,7 +12,6 @@
 #include "platform/graphics.h"
 #include "world/gate.h"
 #include "world/location.h"
-#include "world/position.h"
 #include "world/world.h"
 
 #include <algorithm>
@@ -36,6 +35,11 @@ void Gates::InitFromDescription(dmLocationObject* record) {
     const bool x = axis == 'x' || axis == 'X', y = axis == 'y' || axis == 'Y';
     mirror = ScalingMatrix(x ? -1 : 1, y ? -1 : 1, x || y ? 1 : -1);
     ringRadius = gate->RingRadius;
+    // Not while it loads: the world's lists are the main thread's.
+    const dmWorld* const world = gate->location ? gate->location->world : nullptr;
+    const N5String* const link = world ? world->FindGateLink(gate->Name.View()) : nullptr;
+    if (const dmLocationObject* const exit = link ? world->FindObject(*link) : nullptr)
+        exit->Orientation.ToMatrix(toOtherSide);
 }
 
 // The world's script knows where it stood at first. Once its location has turned, saved games must know
@@ -48,14 +52,6 @@ void Gates::Update() {
 }
 
 // ---- The model
-
-static N5mMatrix FindTurn(const dmLocationObject& gate) {
-    N5mMatrix turn;
-    gate.Orientation.ToMatrix(turn);
-    const TVector<double> place = gate.CentrePosition();
-    return gate.OnGround && place.Length() > 1 ? turn * HorizonFrame((place * (1 / place.Length())).ToFloat())
-                                               : turn;
-}
 
 void Gates::CreateShadow() {
     N5tNode* const model = GetModelNode();
@@ -79,8 +75,6 @@ void Gates::CreateShadow() {
     IDirect3DCubeTexture9* loaded = nullptr;
     D3DXCreateCubeTextureFromFile(DevGetDevice(), GetMapFile(link->View()).c_str(), &loaded);
     otherSide = graphics::Held<IDirect3DCubeTexture9>::Adopt(loaded);
-    if (const dmLocationObject* const exit = world->FindObject(*link))
-        toOtherSide = FindTurn(*exit);
 }
 
 void Gates::ReleaseShadow() {
@@ -339,6 +333,7 @@ void Gates::OnHit(const WeaponHit& hit) {
     if (!record || record->Immortal || !IsHitBy(hit))
         return;
     record->Hull -= GetDamage(hit);
+    record->NeedSave = 1;
     if (record->Hull >= 0)
         return;
     MegaExplosion::Start(game, GetPosition(), 1200, {}, MegaExplosion::OfStation);

@@ -28,10 +28,11 @@ protected:
         Stage::TearDown();
     }
 
+    // Without a face he is a stranger.
     void Call(const char* name, const std::string& face) {
         game->phone->HangUp();
         Character& caller = people->Add(name);
-        caller.persona.lipSync = "LipSync\\face.mim";
+        caller.persona.lipSync = face.empty() ? "" : "LipSync\\face.mim";
         caller.holoModels = N5cHandle::New<N5cTable>();
         caller.holoModels.Member("0").Set(face.c_str());
         caller.ResumeCall(people->GetPlayer(), {});
@@ -70,16 +71,19 @@ constexpr char Mara[] = "Models\\People\\Mara.n5t";
 
 // Whoever was cut off says the same once more.
 TEST_F(Callers, SpeakEachTimeTheyCall) {
-    Call("Mara", Mara);
-    Pass(4);
-    const double silent = Watch();
-    for (int call = 0; call < 2; ++call) {
-        game->phone->HangUp();
-        Pass(1);
-        Call("Mara", Mara);
-        game->phone->OnVoiceMessage("Sound\\Harbour\\Dialog1.wav");
+    for (const char* const face : {Mara, ""}) {
+        SCOPED_TRACE(face);
+        Call("Mara", face);
         Pass(4);
-        EXPECT_GT(Watch(), 5 * silent) << call;
+        const double silent = Watch();
+        for (int call = 0; call < 2; ++call) {
+            game->phone->HangUp();
+            Pass(1);
+            Call("Mara", face);
+            game->phone->OnVoiceMessage("Sound\\Harbour\\Dialog1.wav");
+            Pass(4);
+            EXPECT_GT(Watch(), 5 * silent) << call;
+        }
     }
 }
 

@@ -97,6 +97,7 @@ TEST_F(Installing, PutsEquipmentOnDeposits) {
     EXPECT_FALSE(InstallOnDeposit(*ship, *deposit, drill)) << "too high";
     ship->SetPosition(over);
     EXPECT_FALSE(InstallOnDeposit(*ship, *deposit, MakeItem<dmResourcesInfo>("Ore"))) << "it is cargo";
+    EXPECT_FALSE(InstallOnDeposit(*ship, *deposit, MakeItem<dmStationInfo>("Satellite"))) << "it floats";
     ship->SetDimensions({20, 10, 60});
     ship->GetDescription()->Hostility = Friend;
     const ArtificialObject *first = InstallOnDeposit(*ship, *deposit, drill),

@@ -5,6 +5,7 @@
 #include "engine/render/node.h"
 #include "engine/script/table.h"
 #include "engine/script/vectors.h"
+#include "mission/live_objects.h"
 #include "objects/physics/body_frame.h"
 #include "ships/ship_docking.h"
 #include "stations/drilling_rig.h"
@@ -238,6 +239,19 @@ TEST_F(Site, TheHarbourIsSolidOnlyForThoseOutside) {
     EXPECT_FALSE(game->vm->PostedEvents().back().HasMember("site")) << "he has not arrived in the harbour";
 }
 
+TEST_F(Site, GatesLetShipsOutTheWayTheyLook) {
+    Ship& ship = BringShip("Guard", {0, 0, 9'000'000}, Friend);
+    dmLocationObject& gate = *game->world->FindObject("Terna Gate");
+    for (const int onGround : {0, 1}) {
+        gate.OnGround = onGround;
+        PutAtGate(*ship.GetDescription(), gate, 500);
+        N5mVector ahead;
+        gate.Orientation.RotateVector(ahead, {0, 1, 0});
+        const TVector<double> way = ship.GetDescription()->CentrePosition() - gate.CentrePosition();
+        EXPECT_LT((way.ToFloat() - ahead * 500).Length(), 1) << onGround;
+    }
+}
+
 TEST_F(Site, GatesAreShotDownOnlyWhenTheyCanDie) {
     auto& gate = Bring<Gates>("Ember Gate");
     Ship& attacker = BringShip("Guard", Beside(gate, {0, -700, 0}), Enemy);
@@ -246,6 +260,10 @@ TEST_F(Site, GatesAreShotDownOnlyWhenTheyCanDie) {
     TakeEvents();
     EXPECT_EQ(Shoot(gate, gun, attacker, gate.GetPosition(), 500), 500) << "it is immortal";
     record.Immortal = false;
+    record.NeedSave = 0;
+    record.Hull = 1000 * gun.GetDamageFactor();
+    Shoot(gate, gun, attacker, gate.GetPosition(), 1);
+    EXPECT_TRUE(record.NeedSave);
     record.Hull = 2 * gun.GetDamageFactor();
     EXPECT_EQ(Shoot(gate, gun, attacker, gate.GetPosition(), 500), 3) << "a hull of 0 still holds";
     EXPECT_EQ(TakeEvents(), "ObjectDestroyed ");
