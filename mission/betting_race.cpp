@@ -53,7 +53,7 @@ void Racing::Update(float time) {
         Settle(ChooseRacer());
     } else if (left <= half && !isSecondHalf && mission.game.scenario) {
         mission.game.scenario->pager.Add(
-            FillIn(Localise("pager_bet_leads"), InPlainLetters(std::string(ChooseRacer()))));
+            FillIn(Localise("pager_bet_leads"), InPlainLetters(std::string(ChooseRacer()))), Pager::Speech);
     }
 }
 

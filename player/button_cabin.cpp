@@ -201,8 +201,11 @@ bool CabinaHud::Press() {
     const int button = FindButton();
     if (button >= FirstService)
         held = button;
-    else if (button != None)
+    else if (button != None) {
         Send(button);
+        if (Buttons[button].command < HudCommand::FirstOrder) // another list begins at its top
+            firstTarget = 0;
+    }
     return button != None;
 }
 

@@ -88,7 +88,7 @@ void ShipTarn::RenderOverlay() {
 
 std::vector<CabinaBase::ScreenSpot> ShipTarn::FindScopes() const {
     std::vector<CabinaBase::ScreenSpot> found;
-    if (scopes && !views.IsOrbit() && !app.innerObject)
+    if (scopes && (app.innerObject ? FindGunPost(app.innerObject) != nullptr : !views.IsOrbit()))
         for (const auto& [radar, target, pad] = scopes->FindPlaces();
              const Scopes::Spot& spot : {radar, target})
             if (spot)

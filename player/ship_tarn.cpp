@@ -215,7 +215,7 @@ void ShipTarn::ToggleAutoMouseMode() {
 // While the mouse pointed, he may have turned his head.
 void ShipTarn::SteerByMouse(bool on) {
     if (on && !mouseSteers && observerType == FromShip && IsCockpitView())
-        views.observeCentre = true;
+        views.headReturns = true;
     mouseSteers = on;
 }
 

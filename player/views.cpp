@@ -124,7 +124,7 @@ void Views::Look(float time) {
     if (ship.observerType == ShipTarn::FromExternTower && !FindTowerOutside(ship))
         ship.LeaveTower(); // it is gone
     if (observePitch != 0 || observeYaw != 0)
-        observeCentre = false;
+        observeCentre = headReturns = false;
     if (IsOrbit()) {
         orbitPitch = observeCentre ? 0 : WrapAngle(orbitPitch + static_cast<float>(observePitch) * time);
         orbitYaw = observeCentre ? 0 : WrapAngle(orbitYaw + static_cast<float>(observeYaw) * time);
@@ -134,7 +134,7 @@ void Views::Look(float time) {
             std::clamp(headYaw - static_cast<float>(observeYaw) * speed * time, -HeadYawLimit, HeadYawLimit);
         headPitch = std::clamp(headPitch + static_cast<float>(observePitch) * speed * time, -HeadPitchLimit,
                                HeadPitchLimit);
-        if (observeCentre) {
+        if (observeCentre || headReturns) {
             const float left = std::pow(0.05f, time);
             headYaw *= left;
             headPitch *= left;
@@ -151,7 +151,7 @@ void Views::LookAtEdge(const N5mVector& pointer, float time) {
     const float yaw = push(pointer.x), pitch = push(pointer.y);
     if (yaw == 0 && pitch == 0)
         return;
-    observeCentre = false;
+    observeCentre = headReturns = false;
     headYaw = std::clamp(headYaw + yaw * time, -HeadYawLimit, HeadYawLimit);
     headPitch = std::clamp(headPitch + pitch * time, -HeadPitchLimit, HeadPitchLimit);
 }

@@ -54,7 +54,8 @@ public:
 
     // What the keys for looking around ask for: -1, 0 or 1.
     int observePitch = 0, observeYaw = 0;
-    bool observeCentre = false;
+    bool observeCentre = false; // while its key is held
+    bool headReturns = false;   // in the cockpit, until it looks ahead or is turned again
     float shake = 0;
 
     struct OutsideCamera { // metres and radians

@@ -94,6 +94,14 @@ TEST_F(Seat, SteersInTheSameFrame) {
     Fly(5);
     EXPECT_TRUE(ship.views.IsLookingAhead()) << "the head comes back";
     EXPECT_TRUE(dynamic_cast<SilentGun&>(ship.GetWeapons()[0]).firing);
+
+    ship.views.Enter(ShipTarn::OutsideView);
+    ship.behaviour = Views::ShipOrbit;
+    Fly(Frame);
+    const N5mMatrix before = ship.GetViewMatrix();
+    ship.MoveMouse({5, 0, 0});
+    Fly(Frame);
+    EXPECT_LT(ship.GetViewMatrix().x.DotWith(before.x), 0.99f) << "round the ship the mouse turns the eye";
 }
 
 TEST_F(Seat, ChoosesWeapons) {
