@@ -122,15 +122,20 @@ TEST(Story, AsksNobodyToShootMinesThatAreGone) {
     });
 }
 
-// The guards say where to aim, to whoever looks there, and the Resolute leaves the rest of the Obstinate to
+// The guards take those who come out, and say where to aim, to whoever looks there. The Resolute leaves the rest of the Obstinate to
 // him, also when the mines in her way are shot last.
 TEST(Story, LetsThePlayerTakeTheObstinateApart) {
     PlayStory([](Player& player, Reader& reader) {
         reader.Begin("Cruiser", "Mission 7");
         reader.JumpTo("Cinder", "beside(scenario.findObject('Alba Gate'), 1500, -8800, 1500)");
         reader.StepBy(0.1f);
-        reader.Run("scenario.playerShip.godsMode = 1; partsBroken['ForceField'] = true;");
+        reader.Run("scenario.playerShip.godsMode = 1;");
+        player.WaitUntil([&] { return reader.IsTrue("partAimedAt == 0"); });
+        reader.Run("deleteAll('Boarder', 3); partsBroken['ForceField'] = true;");
         player.WaitUntil([&] { return reader.IsTrue("partAimedAt == 1"); });
+        player.WaitUntil([] { // her hangar has opened
+            return IsHunting("Wing 1", "Boarder 1") || IsHunting("Wing 1", "Boarder 2");
+        });
         const auto lookFromBelow = [&](const char* where) {
             reader.Run("below = scenario.findObject('Obstinate').orientation[1] * -700;"
                        "scenario.playerShip.position = scenario.findObject('Obstinate').position + below;"

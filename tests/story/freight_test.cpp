@@ -1,6 +1,3 @@
-#include "ai/ai_ship.h"
-#include "ai/discrete_attack.h"
-#include "tests/games/gate_flight.h"
 #include "tests/story/reader.h"
 
 // Missions 2 and 3: a crate of ice, and a freighter on her way to the gate.
@@ -109,14 +106,7 @@ TEST(Story, HasRaidersWhoWantTheFreighter) {
         player.WaitUntil([&] { return reader.IsTrue("scenario.findObject('Raider 1')"); }, 120);
         reader.Run(
             "scenario.findObject('Patience').godsMode = 1; scenario.findObject('Raider 1').godsMode = 1;");
-        const auto hunts = [&](const char* name) {
-            const AIShip& pilot = dynamic_cast<const Ship&>(*Find("Raider 1")).GetAI();
-            for (int i = 0; i < pilot.GetTaskCount(); ++i)
-                if (const auto* attack = dynamic_cast<const DiscreteAttack*>(pilot.GetTask(i));
-                    attack && attack->GetTarget() == Find(name))
-                    return true;
-            return false;
-        };
+        const auto hunts = [](const char* name) { return IsHunting("Raider 1", name); };
         player.WaitUntil([&] { return hunts("Patience"); }, 60);
         reader.Run("trigger event { 'type' => 'ShipHit', 'ship' => scenario.findObject('Raider 1'),"
                    " 'attacker' => scenario.playerShip, 'damage' => 1 };");

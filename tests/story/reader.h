@@ -1,10 +1,12 @@
 #pragma once
 
+#include "ai/ai_ship.h"
+#include "ai/discrete_attack.h"
 #include "engine/script/vm.h"
 #include "mission/mission.h"
 #include "objects/location.h"
 #include "objects/scenario.h"
-#include "tests/games/pilot.h"
+#include "tests/games/gate_flight.h"
 #include "world/location.h"
 #include "world/world.h"
 
@@ -64,6 +66,15 @@ public:
 private:
     Player& player;
 };
+
+inline bool IsHunting(const char* pilot, const char* prey) {
+    const auto* const ship = dynamic_cast<const Ship*>(Find(pilot));
+    for (int i = 0; ship && i < ship->GetAI().GetTaskCount(); ++i)
+        if (const auto* attack = dynamic_cast<const DiscreteAttack*>(ship->GetAI().GetTask(i));
+            attack && attack->GetTarget() && attack->GetTarget() == Find(prey))
+            return true;
+    return false;
+}
 
 // Plays the real program from a new game on. No message box may open.
 template <class Play> // (Player& player, Reader& reader)
