@@ -5,7 +5,10 @@
 #include <epoxy/gl.h>
 #include <SDL.h>
 
+#include <cerrno>
 #include <cstdio>
+#include <ctime>
+#include <pthread.h>
 
 namespace graphics {
 namespace {
@@ -107,6 +110,20 @@ void GlContext::MakeCurrent() {
 }
 
 } // namespace graphics
+
+// The software renderer frees a fence when its last thread has counted itself there. That thread still holds
+// the fence's lock, and would open it in memory that belongs to somebody else by then. Libraries find this
+// function before the system's, which frees nothing. It waits until the lock is open, though not for ever:
+// some thread may never open it, such as the one that asks.
+extern "C" int pthread_mutex_destroy(pthread_mutex_t* lock) noexcept {
+    timespec end{};
+    clock_gettime(CLOCK_REALTIME, &end);
+    ++end.tv_sec;
+    const int error = pthread_mutex_timedlock(lock, &end);
+    if (error == 0 || error == EOWNERDEAD)
+        pthread_mutex_unlock(lock);
+    return error;
+}
 
 #ifdef __SANITIZE_ADDRESS__
 // What drivers keep for themselves is not our leak.

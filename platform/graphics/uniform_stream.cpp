@@ -46,7 +46,8 @@ void UniformStream::NextPart() {
     constexpr GLuint64 second = 1'000'000'000;
     while (glClientWaitSync(fence, GL_SYNC_FLUSH_COMMANDS_BIT, second) == GL_TIMEOUT_EXPIRED) {
     }
-    passed.Add(std::exchange(fence, nullptr));
+    glDeleteSync(fence);
+    fence = nullptr;
 }
 
 } // namespace graphics

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/graphics/passed_fences.h"
+#include <epoxy/gl.h>
 
 #include <array>
 #include <cstdint>
@@ -35,7 +35,6 @@ private:
     std::uint8_t* memory = nullptr;
     std::size_t alignment = 256, part = 0, position = 0; // the position counts from the start of the part
     std::array<GLsync, partCount> fences{};
-    PassedFences passed;
 };
 
 } // namespace graphics

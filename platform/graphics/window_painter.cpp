@@ -1,7 +1,6 @@
 #include "platform/graphics/window_painter.h"
 
 #include "platform/background.h"
-#include "platform/graphics/passed_fences.h"
 #include "platform/system/events.h"
 
 #include <SDL.h>
@@ -71,7 +70,6 @@ void WindowPainter::Run() {
     ComeBeforeBusyThreads();
     LockGuard guard(*context);
     context->MakeCurrent();
-    PassedFences passed;
     for (;;) {
         state.wait(State::Idle);
         if (state == State::Over)
@@ -79,7 +77,7 @@ void WindowPainter::Run() {
         while (glClientWaitSync(picture.done, 0, 1'000'000'000) == GL_TIMEOUT_EXPIRED) {
         }
         isAwaitingPicture = false;
-        passed.Add(picture.done);
+        glDeleteSync(picture.done);
         Show();
         picture.pixels.reset();
         state = State::Idle;

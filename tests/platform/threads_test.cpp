@@ -3,9 +3,13 @@
 
 #include "tests/platform/folder.h"
 
+#include <atomic>
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 #include <memory>
+#include <pthread.h>
 #include <sys/wait.h>
+#include <thread>
 
 TEST(Threads, AMutexIsGivenUpAtItsFullDepth) {
     RecursiveMutex mutex;
@@ -121,4 +125,21 @@ TEST(Threads, ANamedMutexKeepsASecondProcessOut) {
         EXPECT_FALSE(NamedMutex("Another").AlreadyExists());
     }
     EXPECT_FALSE(secondProcessSeesIt());
+}
+
+// The software renderer frees the memory of one afterwards, and some thread is still on its way out.
+TEST(Threads, ALibraryDestroysALockWhenItIsOpen) {
+    const auto destroy =
+        reinterpret_cast<int (*)(pthread_mutex_t*)>(dlsym(RTLD_DEFAULT, "pthread_mutex_destroy"));
+    pthread_mutex_t lock = PTHREAD_MUTEX_INITIALIZER;
+    std::atomic<bool> isOpen = false;
+    pthread_mutex_lock(&lock);
+    std::thread library([&] {
+        EXPECT_EQ(destroy(&lock), 0);
+        EXPECT_TRUE(isOpen);
+    });
+    SleepMilliseconds(50);
+    isOpen = true;
+    pthread_mutex_unlock(&lock);
+    library.join();
 }
