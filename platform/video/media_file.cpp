@@ -86,6 +86,11 @@ struct MediaFile::Parts {
 int MediaFile::Picture::Width() const { return frame->width; }
 int MediaFile::Picture::Height() const { return frame->height; }
 
+int MediaFile::Picture::RowWidth() const {
+    constexpr int block = 16;
+    return (frame->width + block - 1) / block * block;
+}
+
 void MediaFile::Picture::Draw(BYTE* pixels, int pitch) const {
     const auto format = AVPixelFormat(frame->format);
     SwsContext* scaler = sws_getContext(frame->width, frame->height, format, frame->width, frame->height,
@@ -94,6 +99,10 @@ void MediaFile::Picture::Draw(BYTE* pixels, int pitch) const {
         return;
     sws_scale(scaler, frame->data, frame->linesize, 0, frame->height, &pixels, &pitch);
     sws_freeContext(scaler);
+    // Whoever stretches the picture mixes its last column with the one behind it.
+    if (RowWidth() > frame->width)
+        for (int y = 0; y < frame->height; ++y, pixels += pitch)
+            std::copy_n(pixels + (frame->width - 1) * 4, 4, pixels + frame->width * 4);
 }
 
 void MediaFile::Parts::AddPicture(AVFrame& frame, std::deque<Picture>& pictures) {

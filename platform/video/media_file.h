@@ -19,6 +19,7 @@ public:
 
         int Width() const;
         int Height() const;
+        int RowWidth() const; // the room that Draw needs in each row: it writes whole blocks
         // Writes it as rows of BGRX pixels.
         void Draw(BYTE* pixels, int pitch) const;
     };

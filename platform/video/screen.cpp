@@ -28,7 +28,7 @@ bool VideoScreen::MakeTextures(UINT newWidth, UINT newHeight) {
 
 void VideoScreen::Show(const MediaFile::Picture& picture) {
     D3DLOCKED_RECT locked;
-    if (!MakeTextures(UINT(picture.Width()), UINT(picture.Height())) ||
+    if (!MakeTextures(UINT(picture.RowWidth()), UINT(picture.Height())) ||
         FAILED(memory->LockRect(0, &locked, nullptr, 0)))
         return;
     picture.Draw(static_cast<BYTE*>(locked.pBits), locked.Pitch);
@@ -42,8 +42,9 @@ void VideoScreen::Show(const MediaFile::Picture& picture) {
     const auto backBuffer = Held<IDirect3DSurface9>::Adopt(target);
     if (FAILED(backBuffer->GetDesc(&size)))
         return;
-    const RECT place = FitPicture(width, height, size.Width, size.Height);
+    const RECT shown{0, 0, picture.Width(), picture.Height()},
+        place = FitPicture(UINT(shown.right), UINT(shown.bottom), size.Width, size.Height);
     device->Clear(0, nullptr, D3DCLEAR_TARGET, 0, 1, 0);
-    device->StretchRect(surface.Get(), nullptr, backBuffer.Get(), &place, D3DTEXF_LINEAR);
+    device->StretchRect(surface.Get(), &shown, backBuffer.Get(), &place, D3DTEXF_LINEAR);
     device->Present(nullptr, nullptr, nullptr, nullptr);
 }

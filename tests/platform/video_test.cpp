@@ -6,15 +6,17 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 
 namespace {
 
 // One second red, one second blue, with a tone of 441 Hz all the time.
-std::string MakeVideo() {
-    const std::string command = "ffmpeg -loglevel error -y -f lavfi -i color=red:s=64x48:r=25:d=1 "
-                                "-f lavfi -i color=blue:s=64x48:r=25:d=1 -f lavfi -i sine=441:d=2:r=22050 "
+std::string MakeVideo(const std::string& size = "64x48") {
+    const std::string command = "ffmpeg -loglevel error -y -f lavfi -i color=red:s=" + size +
+                                ":r=25:d=1 -f lavfi -i color=blue:s=" + size +
+                                ":r=25:d=1 -f lavfi -i sine=441:d=2:r=22050 "
                                 "-filter_complex [0][1]concat -c:v mpeg4 -q:v 2 -c:a pcm_s16le film.avi";
     EXPECT_EQ(std::system(command.c_str()), 0);
     return "film.avi";
@@ -52,10 +54,25 @@ TEST(Video, ReadsPicturesAndSoundToTheEnd) {
     EXPECT_NEAR(crossings, 2 * 441, 3);
 }
 
+TEST(Video, PicturesOfAnyWidthFillTheirRowsAndNoMore) {
+    for (const char* const size : {"54x48", "58x48"}) { // six and ten pixels more than whole blocks
+        SCOPED_TRACE(size);
+        MediaFile file;
+        ASSERT_EQ(file.Open(MakeVideo(size), 44100), S_OK);
+        const MediaFile::Picture& picture = file.pictures.front();
+        const int pitch = picture.RowWidth() * 4;
+        const std::ptrdiff_t bytes = std::ptrdiff_t(pitch) * picture.Height();
+        std::vector<BYTE> pixels(std::size_t(bytes) + 64, 7);
+        picture.Draw(pixels.data(), pitch);
+        EXPECT_GT(pixels[std::size_t(picture.Width()) * 4 - 2], 200) << "the last one's red";
+        EXPECT_EQ(std::count(pixels.begin() + bytes, pixels.end(), 7), 64);
+    }
+}
+
 TEST(Video, PlaysInTheWindowAndTellsItsEndOnce) {
     Window window("film", 64, 64, false);
     Canvas canvas(window.Handle());
-    N5VideoPlayer player(MakeVideo(), window, WM_USER, 7);
+    N5VideoPlayer player(MakeVideo("58x44"), window, WM_USER, 7);
     player.SetOwnerWindow(*canvas.Get());
     player.Play();
     const double begin = ClockSeconds();
@@ -70,7 +87,7 @@ TEST(Video, PlaysInTheWindowAndTellsItsEndOnce) {
             EXPECT_EQ(player.GetEvent(), EC_COMPLETE);
             ++told;
         }
-        const D3DCOLOR colour = canvas.At(8, 8);
+        const D3DCOLOR colour = canvas.At(Canvas::size - 1, 8);
         red |= (colour >> 16) > 200 && !blue;
         blue |= (colour & 255) > 200 && red;
         SleepMilliseconds(20);
