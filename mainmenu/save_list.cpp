@@ -25,7 +25,7 @@ public:
         N5String text;
         if (!value || value->ToString(text) != ScriptResult::Success)
             return {};
-        return std::string(text.View());
+        return std::string(text.View().substr(0, Longest));
     }
     std::string GetText(const char* name) { return FindText(name).value_or(""); }
     bool IsSet(const char* name) { return values.Find(name).GetNumber() != 0; }
@@ -33,6 +33,8 @@ public:
     bool IsForeign() const { return values.IsForeign(); }
 
 private:
+    static constexpr std::size_t Longest = 1000; // letters: a stranger's text doesn't hold up the page
+
     SavedValues values;
 };
 
@@ -106,15 +108,23 @@ std::string FindNewestSave(const std::string& folder) {
     return {};
 }
 
-// As much as there is room for stands in the last line: the time is what tells one stop from the other.
+// Two lines at most: a list doesn't show a row that is higher than itself. As much as there is room for
+// stands in the last one: the time is what tells one stop from the other.
 std::string LoadGameListBox::BreakLine(std::string text) const {
-    constexpr std::string_view comma = ", ";
-    std::size_t start = 0;
-    while (start != text.npos && !HasRoomFor(std::string_view(text).substr(start)))
-        if (start = text.find(comma, start); start != text.npos)
-            start += comma.size();
-    if (start > 0 && start != text.npos)
-        text[start - 1] = '\n';
+    std::ranges::replace(text, '\n', ' ');
+    if (HasRoomFor(text))
+        return text;
+    const auto findComma = [&](std::size_t before) {
+        return std::string_view(text).substr(0, before).rfind(", ");
+    };
+    std::size_t last = text.npos;
+    for (std::size_t comma = findComma(text.npos); comma != text.npos; comma = findComma(comma)) {
+        if (!HasRoomFor(std::string_view(text).substr(comma + 2)))
+            break;
+        last = comma;
+    }
+    if (last != text.npos)
+        text[last + 1] = '\n';
     return text;
 }
 

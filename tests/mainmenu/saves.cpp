@@ -86,6 +86,21 @@ TEST_F(Saves, ALongNameLeavesRoomForTheTime) {
     EXPECT_EQ(Rows(), Texts{"Slow and expensive,\nMission 3, Wed, 30 Dec 2026, 23:48:52"});
 }
 
+// Whoever sent him the file.
+TEST_F(Saves, AnEndlessNameHoldsNobodyUp) {
+    std::string name;
+    while (name.size() < 2'000'000)
+        name += ", ";
+    Write("a", Described(name));
+    Write("b", Described("High" + std::string(100, '\n') + "as a tower"));
+    const double begin = ClockSeconds();
+    OpenSaves();
+    EXPECT_LT(ClockSeconds() - begin, 5);
+    ASSERT_EQ(Rows().size(), 2u);
+    ClickRow(1);
+    EXPECT_TRUE(Find<N5wListBox>()->GetSelectedText().starts_with(", ")) << "both are seen";
+}
+
 TEST_F(Saves, ADamagedOneCanBeDeleted) {
     Write("a", Described("Whole"));
     Write("b", Described("Cut"));
