@@ -160,7 +160,7 @@ namespace {
 constexpr double Spacing = 8;        // metres
 constexpr float Rise = 0.5f;         // of what a point lacks to the engine's power
 constexpr unsigned TraceBatch = 200; // points in one draw
-constexpr float DriftSpeed = 2;      // metres per second
+constexpr float DriftSpeed = 1;      // metres per second
 constexpr float Near = 500;          // metres
 constexpr float TracePointSize = 2000;
 
@@ -243,10 +243,13 @@ void FlatInversionTrace::Render() {
         place.TransformPointSelf(frame);
         drift.TransformDirection(drift, frame);
         const N5mVector step = place - std::exchange(before, place);
+        const float stepLength = step.Length();
+        const bool goesOn = i > 0 && stepLength < 2 * Spacing;
+        if (goesOn) // aside: along the trail some would meet, and leave gaps
+            drift -= step * (step.DotWith(drift) / std::max(step.LengthSquared(), 0.001f));
         place += drift;
         const N5mVector toEye = eye - place;
-        const float stepLength = step.Length(), distance = toEye.Length();
-        const bool goesOn = i > 0 && stepLength < 2 * Spacing;
+        const float distance = toEye.Length();
         // Whoever looks along the trail isn't dazzled.
         const float along = goesOn ? step.DotWith(toEye) / std::max(stepLength * distance, 0.001f) : 0,
                     seen = point.power * GetClearPart(distance),

@@ -198,7 +198,7 @@ Picture TraceProfile() {
 // Smooth, so that many in a row are one stream.
 Picture TracePoint() {
     return Sprite(32, [](float x, float y) {
-        const float r = std::hypot(x, y), light = Bell(r, 0.48f) * Ramp(1, 0.6f, r);
+        const float r = std::hypot(x, y), light = Bell(r, 0.6f) * Ramp(1, 0.6f, r);
         return Lit(Mix({0.22f, 0.45f, 1}, {0.6f, 0.8f, 1}, light), light);
     });
 }

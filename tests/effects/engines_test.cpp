@@ -156,6 +156,30 @@ TEST_F(Engines, LeaveTrailsWithoutGaps) {
     EXPECT_EQ(smoke.CountSegments(), 0);
 }
 
+// Seen from aside and from above, when its points have drifted apart.
+TEST_F(Engines, LeaveNoRowsOfDots) {
+    FlatInversionTrace trail(LoadEffectTexture("Resources\\trace_point.tga"));
+    trail.AddPoint({-1000, 0, 0}, 1);
+    trail.AddPoint({1000, 0, 0}, 1);
+    trail.Update(4);
+    for (const float angle : {0.0f, 1.5707963f})
+        for (const float away : {200.0f, 600.0f}) {
+            view = N5mMatrix().RotationX(angle) * TranslationMatrix({0, 0, away});
+            BeginPicture(0, 0);
+            trail.Render();
+            const Picture picture = EndPicture();
+            double darkest = 1e9, brightest = 0;
+            for (UINT x = Width / 4; x < Width * 3 / 4; ++x) {
+                double light = 0;
+                for (UINT y = 0; y < Height; ++y)
+                    light += picture.At(x, y) & 255;
+                darkest = std::min(darkest, light);
+                brightest = std::max(brightest, light);
+            }
+            EXPECT_GT(darkest, 0.6 * brightest) << away << " metres away, turned by " << angle;
+        }
+}
+
 // However far its points have drifted apart.
 TEST_F(Engines, DontDazzleWhoeverFollows) {
     FlatInversionTrace trail(LoadEffectTexture("Resources\\trace_point.tga"));

@@ -25,14 +25,15 @@ struct Point {
 Point Place(float2 number : TEXCOORD0) {
     float4 particle = Particles[(int)number.x];
     float power = floor(particle.w) / 256;
-    float metres = SparkleSize / 180 * (1.2 + 0.5 * power);
+    float spread = 1 + frac(particle.w); // as they part
+    float metres = SparkleSize / 180 * (1.2 + 0.5 * power) * spread;
 
     Point result;
     result.place = mul(float4(particle.xyz, 1), toScreen);
     float size = metres * PictureHeight * projection._22 / 2 / max(result.place.w, 0.1);
     result.size = max(size, 1);
     // Whoever flies through it isn't dazzled.
-    result.light = 0.3 * power * min(size, 1) * saturate(result.place.w / 100 - 0.4);
+    result.light = 0.24 * power / spread * min(size, 1) * saturate(result.place.w / 100 - 0.4);
     return result;
 }
 
