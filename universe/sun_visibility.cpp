@@ -94,6 +94,7 @@ constexpr char Difference[] = "ps_2_0\n"
                               "mul r0.w, r1.w, r3.x\n"
                               "mov oC0, r0\n";
 
+// Pictures from files have their bottom row first.
 std::vector<TexturedVertex> MakeSquare() {
     std::vector<TexturedVertex> corners;
     // The second one is a little larger: it wipes what the first one left of the frame before.
@@ -101,7 +102,7 @@ std::vector<TexturedVertex> MakeSquare() {
         for (const auto& [x, y] : {std::pair{1, -1}, {1, 1}, {-1, -1}, {-1, 1}})
             corners.push_back({{static_cast<float>(x) * edge, static_cast<float>(y) * edge, 0},
                                x > 0 ? 1.0f : 0.0f,
-                               y > 0 ? 0.0f : 1.0f});
+                               y > 0 ? 1.0f : 0.0f});
     return corners;
 }
 
@@ -287,7 +288,7 @@ void SunVisibility::DrawDazzle() const {
     DevSetTexture(texels->Own(0), 1);
     dazzle.Bind();
     const auto& screen = *screenMask->entry;
-    const float sun[4] = {0.5f + 0.5f * place._41 / place._44, 0.5f - 0.5f * place._42 / place._44,
+    const float sun[4] = {0.5f + 0.5f * place._41 / place._44, 0.5f + 0.5f * place._42 / place._44,
                           static_cast<float>(screen.width) / static_cast<float>(screen.height), 0};
     DevSetPixelShaderConstants(1, sun, 1);
     DevGetDevice()->SetStreamSource(0, square.get(), 0, sizeof(TexturedVertex));

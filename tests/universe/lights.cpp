@@ -3,6 +3,7 @@
 #include "engine/render/device_objects.h"
 #include "engine/render/render_target_scope.h"
 #include "engine/render/render_targets.h"
+#include "planets/global_texture.h"
 #include "stations/approach_lights.h"
 #include "tests/universe/stage.h"
 #include "universe/light_drawing.h"
@@ -33,7 +34,7 @@ protected:
         game->flares->SetGroupMatrix(group, view, lens);
         if (covered) {
             DevSetTexture(nullptr, 0);
-            DrawRectangle(0, 0, width, height, 0xFF000000);
+            DrawRectangle(0, top * height, width, bottom * height, 0xFF000000);
         }
         if (!smoke.empty()) {
             DevSetTransform(TransformView, view);
@@ -58,6 +59,7 @@ protected:
         return Read();
     }
     FlareManager::LightGroup* group = nullptr;
+    float top = 0, bottom = 1; // of what covers them, in parts of the picture
     std::vector<SpriteBatch::Sprite> smoke;
 };
 
@@ -78,6 +80,27 @@ TEST_F(Lights, AreHiddenByWhatStandsBeforeThem) {
         for (int x = 0; x < 1024; ++x)
             lit += (covered.At(x, y) & 0xFFFFFF) != 0;
     EXPECT_EQ(lit, 0);
+}
+
+// Of this sun only the upper half shines.
+TEST_F(Lights, GoWithTheShiningPartOfTheSun) {
+    std::vector<std::uint32_t> pixels(64 * 64, 0); // the lowest row first
+    std::fill(pixels.begin() + 32 * 64, pixels.end(), 0xFFFFFFFF);
+    const std::string picture = (start / "half_sun.tga").string(),
+                      settings = (start / "half_sun.ini").string();
+    ASSERT_TRUE(WriteTga(picture, 64, 64, pixels));
+    std::ofstream(settings) << "[SUN]\nSIZE=3\nTEXTURE=" << picture
+                            << "\n[FLARE]\nSIZE=100\nTEXTURE=Resources\\SunFlares\\reflections.tga\n"
+                               "sec1=0 0 60 0 0 0 0.5 1 1\n";
+    LightSunAndLamp();
+    game->sun = MakeSun(settings);
+    game->sun->SetDirection({0.3f, 0, 1});
+    for (const bool isUpperHidden : {true, false}) {
+        top = isUpperHidden ? 0 : 0.5f;
+        bottom = top + 0.5f;
+        const std::uint32_t glow = Shine(true).At(777, isUpperHidden ? 340 : 428) & 0xFF;
+        EXPECT_EQ(glow > 8, !isUpperHidden) << glow;
+    }
 }
 
 // Ships beside the player's are drawn when the tests seemed to be over.
