@@ -302,6 +302,8 @@ void SkipOrSwitchMouse(const Call& call) {
         call.game.vm->PostEvent(event);
         if (call.game.playerShip)
             call.Ship().GetDocking().SkipFilm();
+    } else if (HasShip(call) && call.Ship().views.IsOrbit()) {
+        call.Ship().Answer("pager_other_view"); // the mouse turns the eye there
     } else if (call.game.playerShip) {
         call.Ship().ToggleAutoMouseMode();
     }

@@ -29,12 +29,10 @@ LiveObject* ChooseTarget(ShipTarn& ship) {
 // One order takes the place of another, and the panel in which it was chosen stays. An order that can't be
 // obeyed changes nothing: a ship that was being landed would fall.
 void EndOrder(GameApp& game) {
-    const bool points = IsPointing(game), headReturns = game.playerShip->views.headReturns;
+    const bool points = IsPointing(game);
     FreeAutopilot(game);
-    if (!points)
-        return;
-    game.playerShip->SteerByMouse(false);
-    game.playerShip->views.headReturns = headReturns; // he goes on looking where he did
+    if (points)
+        game.playerShip->SteerByMouse(false);
 }
 
 // Whether it obeys or not is heard.

@@ -157,6 +157,7 @@ void FlightMenu::Draw() {
     if (game.showsHudHelp) { // the keys stand in their place
         windows->targets.SetShown(false);
         windows->shipState.SetShown(false);
+        windows->communicator.SetShown(false);
     }
     if (standsInCabin)
         windows->targets.Refresh(seconds);

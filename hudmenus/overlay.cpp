@@ -89,6 +89,7 @@ private:
     bool sameHeightOnly = false;
     std::vector<CaptionPlace> readings; // of the ship
     std::vector<CaptionPlace> talk;     // what is said on the phone
+    std::vector<CaptionPlace> drawers;  // of the panel
     std::vector<CaptionPlace> covers;   // below which nobody would see an arrow
     float leadFade = 0;                 // 1: the aiming cross stands where to aim
     Sight::Post post;                   // in this picture
@@ -196,6 +197,7 @@ void Overlay::DrawSquares() {
     std::vector<CaptionPlace> taken = readings;
     call.KeepOff(taken);
     std::ranges::copy(talk, std::back_inserter(taken));
+    std::ranges::copy(drawers, std::back_inserter(taken));
     std::ranges::move(FindMessages(), std::back_inserter(taken));
     frames.Draw(squares, std::move(taken), post.isHelm ? triggers.GetGuidedLauncher() : nullptr);
 }
@@ -217,7 +219,12 @@ void Overlay::FindCovers() {
     readings = panel.TakeReadings();
     talk = call.TakeGround();
     covers = FindMessages();
-    for (const std::vector<CaptionPlace>& places : {readings, talk})
+    drawers.clear();
+    if (game.hudMenu)
+        for (const N5wRectangle& drawer : game.hudMenu->FindDrawers())
+            drawers.push_back(
+                {drawer.left / 100, drawer.top / 100, drawer.Width() / 100, drawer.Height() / 100});
+    for (const std::vector<CaptionPlace>& places : {readings, talk, drawers})
         covers.insert(covers.end(), places.begin(), places.end());
     for (const CabinaBase::ScreenSpot& scope : game.playerShip->FindScopes()) {
         const float height = scope.width * ScreenQuads::Aspect;
@@ -232,10 +239,6 @@ void Overlay::FindCovers() {
             covers.push_back({left, top, width, 1 - top});
         }
     }
-    if (game.hudMenu)
-        for (const N5wRectangle& drawer : game.hudMenu->FindDrawers())
-            covers.push_back(
-                {drawer.left / 100, drawer.top / 100, drawer.Width() / 100, drawer.Height() / 100});
 }
 
 // Where to aim, so that the shots and the target meet.

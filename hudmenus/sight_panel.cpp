@@ -111,8 +111,14 @@ void SightPanel::Draw(const ShipTarn& ship, const UnitTexts& units, bool withBar
     readings.clear();
     DevApplyStagePreset(0);
     DevSetDepthTest(0);
+    const bool isAtGuns = FindGunPost(game.innerObject);
+    if (!isAtGuns && !ship.views.IsLookingAhead()) { // the keys are all that he has asked for
+        layout.help.empty() ? DrawHelp() : DrawPictures(layout.help);
+        texts.Draw();
+        return DevSetDepthTest(1);
+    }
     DrawCursors(ship);
-    if (FindGunPost(game.innerObject)) { // the rest is about the ship
+    if (isAtGuns) { // the rest is about the ship
         DrawPictures(layout.towerCorners);
         DrawWeapons(ship);
         if (game.showsHudHelp)

@@ -24,20 +24,20 @@ Scopes::Places Scopes::FindPlaces() const {
     constexpr float space = 0.01f;
     const bool inCabin = ship.ShowsCabin() && !ship.app.innerObject; // not at a port's guns
     const CabinaBase* const cabin = inCabin ? ship.GetCabin() : nullptr;
-    const bool drawers = IsPointing(ship.app) && !cabin;
+    const bool drawers = IsPointing(ship.app) && !(cabin && cabin->ShowsMenu());
     const bool keysStandThere = ship.app.showsHudHelp && (drawers || cabin);
     CabinaBase::ScreenSpot spot = home;
     const float half = home.width / 2;
-    if (cabin)
-        spot.y = std::min(0.67f, cabin->FindTop(spot.x - half, spot.x + half) - half * ScreenQuads::Aspect);
-    else if (drawers)
+    if (drawers)
         spot = {0.11f, 0.54f, home.width};
+    else if (cabin)
+        spot.y = std::min(0.67f, cabin->FindTop(spot.x - half, spot.x + half) - half * ScreenQuads::Aspect);
     Places places;
     if (ship.showsRadar && !drawers && !keysStandThere && !(cabin && cabin->ShowsRadar())) {
         places.radar = spot;
         spot.x += (home.x < 0.5f ? 1.0f : -1.0f) * (home.width + space);
     }
-    places.pad = cabin ? cabin->FindOnScreen("Gologramma") : std::nullopt;
+    places.pad = cabin && !drawers ? cabin->FindOnScreen("Gologramma") : std::nullopt;
     if (GetSelectedWorldObject() && (places.pad || !keysStandThere))
         places.target = places.pad.value_or(spot);
     return places;

@@ -75,11 +75,9 @@ void ShipTarn::RenderOverlay() {
     const bool inTower = FindGunPost(app.innerObject);
     if (!app.innerObject || inTower)
         hud.Draw(HUD::Squares);
-    if (views.IsOrbit() && !inTower)
-        return;
     if (!inTower)
         DrawTowerHud();
-    if (app.innerObject && !inTower)
+    if ((views.IsOrbit() || app.innerObject) && !inTower)
         return;
     if (!scopes)
         scopes = std::make_unique<Scopes>(*this);
@@ -104,7 +102,7 @@ ScreenView ShipTarn::GetScreenView() const {
     return tower ? tower->GetOutsideView() : ScreenView{GetViewMatrix(), GetProjectionMatrix()};
 }
 
-// Whoever turns his head in the cockpit sees what is there.
+// Whoever looks elsewhere sees what is there, or the keys.
 void ShipTarn::DrawTowerHud() {
     if (app.hud && (FindGunPost(app.innerObject) || views.IsLookingAhead() || app.showsHudHelp))
         app.hud->DrawSight(*this);

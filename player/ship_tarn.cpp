@@ -207,16 +207,9 @@ void ShipTarn::OnCallEnded() {
 
 void ShipTarn::ToggleAutoMouseMode() {
     mentionsPanel = false;
-    SteerByMouse(!mouseSteers);
+    mouseSteers = !mouseSteers;
     if (!mouseSteers)
         CenterCursor();
-}
-
-// While the mouse pointed, he may have turned his head.
-void ShipTarn::SteerByMouse(bool on) {
-    if (on && !mouseSteers && observerType == FromShip && IsCockpitView())
-        views.headReturns = true;
-    mouseSteers = on;
 }
 
 void ShipTarn::SelectByCursor() {
@@ -228,7 +221,7 @@ void ShipTarn::SelectByCursor() {
 
 // Towers on the ground fire by themselves.
 bool ShipTarn::MayFire() const {
-    return !destroyed && observerType != FromExternTower && views.IsLookingAhead() && !views.IsOrbit();
+    return !destroyed && observerType != FromExternTower && views.IsLookingAhead();
 }
 
 // The gear comes down by itself over the ground, and goes up above it.

@@ -80,7 +80,7 @@ public:
 
     void MoveMouse(const N5mVector& by); // X, Y and the wheel
     void ToggleAutoMouseMode();          // between steering and pointing
-    void SteerByMouse(bool on);
+    void SteerByMouse(bool on) { mouseSteers = on; }
     bool IsSteeredByMouse() const { return mouseSteers; } // else it points at the cockpit's windows
     void OnCallEnded();
     virtual bool UsesMouseSteering() const { return mouseSteers || views.IsOrbit(); }

@@ -111,10 +111,12 @@ bool Views::IsOrbit() const {
            (ship.behaviour == HorizonOrbit || ship.behaviour == ShipOrbit);
 }
 
+bool Views::IsInCockpit() const { return ship.observerType == ShipTarn::FromShip && ship.IsCockpitView(); }
+
 bool Views::IsLookingAhead() const {
     constexpr float tolerance = 0.05f;
-    return ship.observerType != ShipTarn::FromShip || !ship.IsCockpitView() ||
-           (std::abs(headYaw) <= tolerance && std::abs(headPitch) <= tolerance);
+    return !IsOrbit() &&
+           (!IsInCockpit() || (std::abs(headYaw) <= tolerance && std::abs(headPitch) <= tolerance));
 }
 
 // ---- Steps of a frame
@@ -124,27 +126,38 @@ void Views::Look(float time) {
     if (ship.observerType == ShipTarn::FromExternTower && !FindTowerOutside(ship))
         ship.LeaveTower(); // it is gone
     if (observePitch != 0 || observeYaw != 0)
-        observeCentre = headReturns = false;
+        observeCentre = false;
     if (IsOrbit()) {
         orbitPitch = observeCentre ? 0 : WrapAngle(orbitPitch + static_cast<float>(observePitch) * time);
         orbitYaw = observeCentre ? 0 : WrapAngle(orbitYaw + static_cast<float>(observeYaw) * time);
-    } else if (ship.observerType == ShipTarn::FromShip && ship.IsCockpitView()) {
-        constexpr float speed = 2.5f;
-        headYaw =
-            std::clamp(headYaw - static_cast<float>(observeYaw) * speed * time, -HeadYawLimit, HeadYawLimit);
-        headPitch = std::clamp(headPitch + static_cast<float>(observePitch) * speed * time, -HeadPitchLimit,
-                               HeadPitchLimit);
-        if (observeCentre || headReturns) {
-            const float left = std::pow(0.05f, time);
-            headYaw *= left;
-            headPitch *= left;
-        }
     }
+    TurnHead(time);
+}
+
+// It stays where it was turned until he steers again, fires or leaves the cockpit: there is neither a sight
+// nor a gun at the side.
+void Views::TurnHead(float time) {
+    const bool steers = ship.IsSteeredByMouse(), steersAgain = steers && !mouseSteered;
+    mouseSteered = steers;
+    if (!IsInCockpit()) {
+        headYaw = headPitch = 0;
+        return;
+    }
+    if (observePitch != 0 || observeYaw != 0)
+        headReturns = false;
+    else if (steersAgain || observeCentre || ship.triggers.IsHeld())
+        headReturns = true;
+    constexpr float speed = 2.5f;
+    const float left = headReturns ? std::pow(0.05f, time) : 1;
+    headYaw = left * std::clamp(headYaw - static_cast<float>(observeYaw) * speed * time, -HeadYawLimit,
+                                HeadYawLimit);
+    headPitch = left * std::clamp(headPitch + static_cast<float>(observePitch) * speed * time,
+                                  -HeadPitchLimit, HeadPitchLimit);
 }
 
 // In the cockpit the head follows a pointer that pushes against the border.
 void Views::LookAtEdge(const N5mVector& pointer, float time) {
-    if (ship.observerType != ShipTarn::FromShip || !ship.IsCockpitView())
+    if (!IsInCockpit())
         return;
     constexpr float border = 0.1f, end = 99;
     const auto push = [&](float at) { return at < border ? 1.0f : at > end - border ? -1.0f : 0.0f; };

@@ -40,7 +40,7 @@ public:
     void Enter(int mode);
     void Reset();                   // at once where it wants to be
     void Turn(const N5mVector& by); // as the mouse moves: the orbits, the wreck's camera
-    bool IsLookingAhead() const;    // in the cockpit: weapons fire only then
+    bool IsLookingAhead() const;    // else there is no sight, and weapons don't fire
     void ShakeFromExplosion(const TVector<double>& position, float radius);
     void LoseShip();
     void RegainShip() { wreckCamera.reset(); }
@@ -55,7 +55,6 @@ public:
     // What the keys for looking around ask for: -1, 0 or 1.
     int observePitch = 0, observeYaw = 0;
     bool observeCentre = false; // while its key is held
-    bool headReturns = false;   // in the cockpit, until it looks ahead or is turned again
     float shake = 0;
 
     struct OutsideCamera { // metres and radians
@@ -67,6 +66,8 @@ public:
     };
 
 private:
+    bool IsInCockpit() const;
+    void TurnHead(float time);
     float MixByHeight(float inSpace, float onLand) const;
     float GetDistance() const;
     void FollowFilm();
@@ -83,6 +84,8 @@ private:
     float distance = 45; // of the orbits
     float orbitYaw = 0, orbitPitch = 0;
     float headYaw = 0, headPitch = 0; // in the cockpit
+    bool headReturns = false;         // until it is turned again
+    bool mouseSteered = true;         // in the last frame
     float zoom = 0;
     N5mVector sway;     // pitch, yaw and lift
     float rollSway = 0; // what steering adds to the bank

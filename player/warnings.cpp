@@ -170,12 +170,19 @@ bool Warnings::IsInOwnBlast() const {
     return Collidable::RayCastAll(ship.GetPosition(), ship.GetPosition() + Widen(ahead), hit, &ship, solid);
 }
 
+N5mVector Warnings::GetStick() const {
+    const auto press = [this](int channel) { return ship.GetEngine(channel).request ? 1.0f : 0.0f; };
+    return ship.GetSteeringInput() +
+           N5mVector{press(YawRight) - press(YawLeft), press(PitchDown) - press(PitchUp), 0};
+}
+
 void Warnings::WatchStick(float time) {
     constexpr float trembling = 0.05f;
     sinceSteered += time;
-    if ((ship.GetSteeringInput() - stick).Length() < trembling)
+    const N5mVector now = GetStick();
+    if ((now - stick).Length() < trembling)
         return;
-    stick = ship.GetSteeringInput();
+    stick = now;
     sinceSteered = 0;
 }
 
@@ -230,7 +237,7 @@ const char* Warnings::FindGroundAhead() const {
     constexpr float reading = 3.5f, quickReading = 1.5f; // seconds until he pulls
     constexpr float obeying = 0.7f;                      // until the ship turns
     constexpr float idle = 0.1f;                         // of the throttle: with less it falls
-    const bool pullsUp = ship.GetSteeringInput().y < -0.5f;
+    const bool pullsUp = GetStick().y < -0.5f;
     const float pulls = sinceSteered < Watchful ? quickReading : reading;
     if (!ship.HasWeight() || !ship.nearSurface || ship.HasCollidable() || ship.GetDocking().HoldsShip() ||
         !HitsGround(pullsUp ? 0 : pulls + obeying))

@@ -54,6 +54,7 @@ private:
     void WatchNeighbours();
     void WatchPoles();
     bool HitsSomethingWithin(float distance) const; // metres, on the ship's way
+    N5mVector GetStick() const;                     // also by keys: X to the right, Y down
     void WatchStick(float time);
     void WatchCrash(float time);
     const char* FindRocksAhead() const;  // what to tell him, null without any

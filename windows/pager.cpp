@@ -73,8 +73,10 @@ bool Pager::Repeats(const Lines& added) {
     const auto isOther = [&](const Line& line) { return line.message != added.front().message; };
     if (!std::ranges::all_of(waiting, isOther))
         return true;
+    if (quiet >= LastTime)
+        lines.clear(); // they have faded, and would be seen again beside it
     const auto same = std::ranges::stable_partition(lines, isOther);
-    if (same.size() < added.size() || quiet >= LastTime) {
+    if (same.size() < added.size()) {
         lines.erase(same.begin(), same.end());
         return false;
     }

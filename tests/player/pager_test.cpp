@@ -45,6 +45,10 @@ TEST(Pager, ShowsThreeLines) {
     pager.Add("five\nsix");
     EXPECT_EQ(pager.ShowAfter(0), "five six ") << "both at once";
     EXPECT_EQ(pager.GetOpacity(), 1);
+    pager.ShowAfter(16);
+    pager.AddAtOnce("no target");
+    EXPECT_EQ(pager.ShowAfter(0), "no target ") << "what has faded doesn't come back";
+    pager.MakeRoom();
     pager.Add("seven\neight");
     pager.MakeRoom();
     pager.Add("lost\nload");

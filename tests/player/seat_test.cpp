@@ -18,6 +18,7 @@
 #include <algorithm>
 #include <cmath>
 #include <filesystem>
+#include <functional>
 #include <memory>
 #include <numbers>
 #include <utility>
@@ -102,6 +103,51 @@ TEST_F(Seat, SteersInTheSameFrame) {
     ship.MoveMouse({5, 0, 0});
     Fly(Frame);
     EXPECT_LT(ship.GetViewMatrix().x.DotWith(before.x), 0.99f) << "round the ship the mouse turns the eye";
+    GameApp::OnAction(Action::AutoMouseMode, ActionPressed, 0, 0, &game);
+    EXPECT_TRUE(ship.IsSteeredByMouse()) << "he would point later, in the cockpit";
+    for (const bool asks : {false, true}) {
+        game.showsHudHelp = asks;
+        ship.RenderOverlay();
+        EXPECT_EQ(std::exchange(sight->isDrawn, false), asks) << "the keys are shown there, too";
+    }
+}
+
+// At the side there is neither a sight nor a gun, and nothing says so.
+TEST_F(Seat, TurnsTheHeadBack) {
+    ShipTarn& ship = Sit();
+    const auto passViews = [&](int count) {
+        for (int i = 0; i < count; ++i) {
+            ship.views.Next();
+            Fly(Frame);
+        }
+    };
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        {"steers", [&] { ship.ToggleAutoMouseMode(); }},
+        {"steers outside", [&] { passViews(1), ship.ToggleAutoMouseMode(), passViews(3); }},
+        {"points on from outside", [&] { passViews(4); }},
+        {"changes all in a pause",
+         [&] {
+             ship.views.Next();
+             ship.ToggleAutoMouseMode();
+             for (int i = 0; i < 3; ++i)
+                 ship.views.Next();
+         }},
+        {"fires", [&] { ship.triggers.Hold(Weapon::Primary, true), Fly(Frame), ship.triggers.LetGo(); }}};
+    for (const auto& [name, goOn] : ways)
+        for (const bool byKey : {false, true}) {
+            ship.SteerByMouse(false);
+            ship.views.Enter(ShipTarn::CockpitView);
+            ship.PointAt(byKey ? 50 : 0, 50);
+            ship.views.observeYaw = byKey;
+            Fly(1);
+            ship.views.observeYaw = 0;
+            EXPECT_FALSE(ship.views.IsLookingAhead()) << name;
+            ship.PointAt(50, 50);
+            goOn();
+            Fly(2);
+            EXPECT_EQ(ship.viewMode, ShipTarn::CockpitView);
+            EXPECT_TRUE(ship.views.IsLookingAhead()) << name;
+        }
 }
 
 TEST_F(Seat, ChoosesWeapons) {

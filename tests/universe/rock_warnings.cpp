@@ -213,12 +213,18 @@ TEST_F(RockWarnings, LeaveThoseAloneWhoFlyLowOrLand) {
     const struct {
         float height, dive, speed;
         bool steers = false; // he sees the hill himself
-    } flights[] = {{100, 0, 95}, {150, 0.35f, 60}, {800, 0.35f, 188}, {330, 0.35f, 188, true}};
-    for (const auto& [height, dive, speed, steers] : flights) {
+        bool pullsByKey = false;
+    } flights[] = {{100, 0, 95},
+                   {150, 0.35f, 60},
+                   {800, 0.35f, 188},
+                   {330, 0.35f, 188, true},
+                   {330, 0.35f, 188, false, true}};
+    for (const auto& [height, dive, speed, steers, pullsByKey] : flights) {
         TurningShip& pilot = BoardAbove(height, dive, speed);
         Fly(0.05f);
         TakePage(); // of before he steers
         pilot.SetSteeringInput(steers ? 0.2f : 0, 0, 0);
+        pilot.RequestEngine(PitchUp, pullsByKey);
         pilot.warnings.Update(5);
         EXPECT_EQ(TakePage(), "") << height;
     }
