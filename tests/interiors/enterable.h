@@ -7,11 +7,11 @@
 
 // A station that can be entered, without the way to its dock.
 struct Harbour : Exterior, Interior {
-    explicit Harbour(GameApp& app)
+    explicit Harbour(GameApp& app, const char* name = "Harbour")
         : Exterior(app) {
         app.AddTask(this);
-        InitFromDescription(app.world->FindObject("Harbour"));
-        SetDescription(app.world->FindObject("Harbour"));
+        InitFromDescription(app.world->FindObject(name));
+        SetDescription(app.world->FindObject(name));
         app.innerObject = this;
     }
     ~Harbour() override { Unload(); }

@@ -64,3 +64,25 @@ TEST(Guests, StandInTheBarAndTalk) {
               }),
               0);
 }
+
+// Whoever sits round a counter has his back to the door: the player goes to where he sees him.
+TEST(Guests, ShowTheirFacesWhileTheyTalk) {
+    EXPECT_EQ(PlayTarn([](Player& player) {
+                  StartGame(player);
+                  auto* const bar = new Harbour(TheGame(), "The Bottle");
+                  bar->EnterRoomByName("Bar", false, true);
+                  WaitForRoom(player, "The Bottle_Bar");
+                  const InteriorRoom& room = *bar->GetCurrentRoom();
+                  ASSERT_EQ(room.people.GetCount(), 6u);
+                  for (std::size_t i = 0; i < room.people.GetCount(); ++i) {
+                      const RoomPeople::Person& guest = room.people[i];
+                      const Persona& persona = guest.character.persona;
+                      N5mVector ahead;
+                      N5mVector{0, 1, 0}.TransformDirection(ahead, guest.GetPlace());
+                      N5mVector way = persona.targetPoint.value_or(room.camera.eye) - persona.position;
+                      way.z = 0;
+                      EXPECT_GT(way.DotWith(ahead), 0) << persona.name.CharPtr();
+                  }
+              }),
+              0);
+}
