@@ -55,6 +55,7 @@ public:
             TieBack();
         }
         GrowBeard();
+        FillBeard();
         GrowMoustache();
         return made;
     }
@@ -337,6 +338,28 @@ private:
                       .isOneSided = true,
                       .hold = HoldSkin(at, false)});
             }
+    }
+
+    // From far away it has few locks, between which one would see the neck.
+    void FillBeard() {
+        constexpr float longEnough = 0.02f; // metres
+        constexpr int count = 9;
+        for (int i = 0; i < count && style.beard > longEnough; ++i) {
+            const float side = std::lerp(-1.1f, 1.1f, static_cast<float>(i) / (count - 1)),
+                        ahead = std::cos(side);
+            const N5mVector at =
+                head.Find({side, head.PlaceOf({0.08f * std::sin(side), 0.08f * std::cos(side), 1.545f}).row});
+            const Comb comb = [=](const N5mVector& p, float) { return N5mVector{p.x * 2, 0.3f * ahead, -1}; };
+            Grow(at, comb,
+                 {.length = style.beard * (0.3f + 0.6f * ahead),
+                  .lift = 0.001f,
+                  .width = 0.03f,
+                  .steps = 3,
+                  .lies = false,
+                  .fullness = 5,
+                  .hold = HoldSkin(at, false)});
+            made.back().firstLevel = FarLevel;
+        }
     }
 
     void GrowMoustache() {

@@ -220,7 +220,6 @@ private:
         Colour shown = Gray(strands * 0.5f) * light;
         for (float* part : {&shown.r, &shown.g, &shown.b}) // black hair shines, too
             *part += 0.035f * std::max(strands, 0.0f);
-        shown = Tint(shown, {0.98f, 0.95f, 0.92f}); // for the cold light that locks don't get
         shown.a = HairGloss;
         colour = Mix(colour, shown, on);
     }

@@ -66,8 +66,8 @@ const Stance WithGlass[] = {
      {{ArmL, {-35, 15, -8}}, {ForearmL, {75, 29, -31}}, {ArmR, {-8, 0, 6}}, {ForearmR, {98, 0, 22}}},
      WeightOnTheRight},
     {"_seated", // on a stool, with the other hand on his knee
-     {{ArmL, {7, 2, -50}}, {ForearmL, {-5, 35, -47}}, {ArmR, {-8, 0, 6}}, {ForearmR, {98, 0, 22}}},
-     {{ThighL, {80, 0, 10}}, {ShinL, {-94, 0, 0}}, {ThighR, {80, 0, -10}}, {ShinR, {-86, 0, 0}}}},
+     {{ArmL, {-14, -5, -50}}, {ForearmL, {7, 72, -41}}, {ArmR, {-8, 0, 6}}, {ForearmR, {98, 0, 22}}},
+     {{ThighL, {80, 0, 10}}, {ShinL, {-94, 0, 0}}, {ThighR, {80, 0, -10}}, {ShinR, {-93, 0, 0}}}},
     {"_leaning", // with his back against something, and one foot over the other
      Holding,
      {{Hips, {8, 0, 0}}, {Head, {-7, 0, 0}}, {ThighR, {10, 11, 0}}, {ShinR, {-14, 0, 0}}}}};

@@ -120,10 +120,10 @@ std::string WritePerson(const Look& look, DressedBody body, const HeadShape& hea
     for (int i = 0; i < BoneCount; ++i)
         file.Add(N5mMatrix());
     const std::string headTexture = std::string(look.name) + "Face.txb";
-    // What throws no shadows, and needs none
+    // What throws no shadows, and needs none. Rooms would light what is called "hair" with one lamp only.
     std::vector<HeadPart> parts = MakeHair(head);
     std::ranges::move(MakeEyesAndTeeth(head), std::back_inserter(parts));
-    WriteParts(file, "hair", headTexture, parts);
+    WriteParts(file, "locks", headTexture, parts);
     WriteClothes(file, std::string(look.name) + "Clothes.txb", std::move(body));
     WriteParts(file, "face", headTexture, MakeHeadSkin(head));
     file.Close();

@@ -72,7 +72,7 @@ float4 Paint(float2 at : TEXCOORD0, float3 tangent : TEXCOORD1, float3 binormal 
     float3 bump = tex2D(bumps, at).xyz;
     bump = dot(bump, bump) < 0.01 ? float3(0, 0, 1) : bump * 2 - 1;
     float3 n = normalize(tangent * bump.x + binormal * bump.y + normal * bump.z);
-    float facing = saturate(dot(n, normalize(toEye)));
+    float facing = abs(dot(n, normalize(toEye))); // the inner side of hair, too
     float lamp = saturate((0.35 - dot(n, g_vLightDir)) / 1.35); // goes round the edge
     float3 light = g_vLightDiffuse * lamp * mulVectorCoef.x + facing * mulVectorCoef.y;
     float edge = pow(1 - facing, 4) * mulVectorCoef.z * (0.9 + 0.1 * sin(g_fTime * 5));
