@@ -16,7 +16,7 @@ public:
     void Render(const N5mMatrix& view, const N5mMatrix& projection, std::uint32_t pass) override;
 
 private:
-    const StreakPen pen{"Resources\\iskra.tga"};
+    const StreakPen pen{"Resources\\spaceParticle.tga"};
     std::array<TVector<double>, 80> grains; // metres, in the world
     std::vector<Streak> streaks;            // of this frame, as they are seen
 };

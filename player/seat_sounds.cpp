@@ -19,8 +19,8 @@ void SeatSounds::Load(const std::string& cabinFolder) {
 #undef SOUND
     };
     for (std::size_t i = 0; i < Count; ++i)
-        sounds[i] = std::make_unique<N5sSoundBuffer>(SoundParameters{
-            "Sound/FX/" + std::string(rows[i].file) + ".ogg", rows[i].category, rows[i].flags});
+        sounds[i] = std::make_unique<N5sSoundBuffer>(
+            SoundParameters{"Sound/" + std::string(rows[i].file), rows[i].category, rows[i].flags});
     if (!cabinFolder.empty())
         hum = std::make_unique<N5sSoundBuffer>(
             SoundParameters{cabinFolder + "\\ambient_00.wav", SOUND_EFFECTS, 0});

@@ -20,29 +20,29 @@ public:
 
     // id, file, category, flags
 #define SEAT_SOUNDS(SOUND)                                                                                   \
-    SOUND(PlanetaryEngine, "Vantrel/PlanetaryEngine2", SOUND_ENGINES, SOUND_WHOLE)                           \
-    SOUND(OrbitalEngine, "Vantrel/OrbitalEngine", SOUND_ENGINES, 0)                                          \
-    SOUND(ManoeuvreUpDown, "Vantrel/maneuverEngineUp_Down", SOUND_ENGINES, 0)                                \
-    SOUND(Manoeuvre, "Vantrel/ManeurEngine", SOUND_ENGINES, 0)                                               \
-    SOUND(Booster, "Vantrel/booster", SOUND_ENGINES, 0)                                                      \
-    SOUND(AtmosphereFire, "Environment/Atmofire", SOUND_EFFECTS, 0)                                          \
-    SOUND(FuelEmpty, "Vantrel/FuelEmpty", SOUND_EFFECTS, 0)                                                  \
-    SOUND(Alarm, "Vantrel/Alarm", SOUND_EFFECTS, SOUND_ECHO)                                                 \
-    SOUND(HeatAlarm, "Vantrel/WeAttacked2", SOUND_EFFECTS, SOUND_ECHO)                                       \
-    SOUND(EnergyEmpty, "Vantrel/EnergyEmpty", SOUND_EFFECTS, 0)                                              \
-    SOUND(WeaponEmpty, "Vantrel/WeaponEmpty", SOUND_EFFECTS, 0)                                              \
-    SOUND(DamagedWeapon, "Weapons/DamagedWeapon", SOUND_EFFECTS, 0)                                          \
-    SOUND(SystemDamage, "Explosions/ChangeGeomery", SOUND_EFFECTS, SOUND_WHOLE)                              \
-    SOUND(Gear, "Vantrel/TransformVantrel", SOUND_EFFECTS, 0)                                                \
-    SOUND(Landing, "Environment/Landing", SOUND_EFFECTS, 0)                                                  \
-    SOUND(LandingAtPort, "Environment/Landing2", SOUND_EFFECTS, 0)                                           \
-    SOUND(Collision, "Environment/CollisionObjects2", SOUND_EFFECTS, 0)                                      \
-    SOUND(ShieldHit, "Environment/ShieldDamaged", SOUND_EFFECTS, 0)                                          \
-    SOUND(ShieldHit2, "Environment/ShieldDamaged2", SOUND_EFFECTS, 0)                                        \
-    SOUND(InstallSatellite, "Vantrel/InstallSatellite", SOUND_EFFECTS, 0)                                    \
-    SOUND(InstallDrill, "Vantrel/InstallDrill", SOUND_EFFECTS, 0)                                            \
-    SOUND(Formation, "Environment/Formation2", SOUND_EFFECTS, 0)                                             \
-    SOUND(AutopilotFail, "Vantrel/AutopilotFail", SOUND_EFFECTS, 0)
+    SOUND(PlanetaryEngine, "FX/Vantrel/PlanetaryEngine2.ogg", SOUND_ENGINES, SOUND_WHOLE)                    \
+    SOUND(OrbitalEngine, "FX/Vantrel/OrbitalEngine.ogg", SOUND_ENGINES, 0)                                   \
+    SOUND(ManoeuvreUpDown, "FX/Vantrel/maneuverEngineUp_Down.ogg", SOUND_ENGINES, 0)                         \
+    SOUND(Manoeuvre, "FX/Vantrel/ManeurEngine.ogg", SOUND_ENGINES, 0)                                        \
+    SOUND(Booster, "FX/Vantrel/booster.ogg", SOUND_ENGINES, 0)                                               \
+    SOUND(AtmosphereFire, "FX/Environment/Atmofire.ogg", SOUND_EFFECTS, 0)                                   \
+    SOUND(FuelEmpty, "FX/Vantrel/FuelEmpty.ogg", SOUND_EFFECTS, 0)                                           \
+    SOUND(Alarm, "alarm_00.wav", SOUND_EFFECTS, SOUND_ECHO)                                                  \
+    SOUND(HeatAlarm, "FX/Vantrel/WeAttacked2.ogg", SOUND_EFFECTS, SOUND_ECHO)                                \
+    SOUND(EnergyEmpty, "FX/Vantrel/EnergyEmpty.ogg", SOUND_EFFECTS, 0)                                       \
+    SOUND(WeaponEmpty, "FX/Vantrel/WeaponEmpty.ogg", SOUND_EFFECTS, 0)                                       \
+    SOUND(DamagedWeapon, "FX/Weapons/DamagedWeapon.ogg", SOUND_EFFECTS, 0)                                   \
+    SOUND(SystemDamage, "FX/Explosions/ChangeGeomery.ogg", SOUND_EFFECTS, SOUND_WHOLE)                       \
+    SOUND(Gear, "FX/Vantrel/TransformVantrel.ogg", SOUND_EFFECTS, 0)                                         \
+    SOUND(Landing, "FX/Environment/Landing.ogg", SOUND_EFFECTS, 0)                                           \
+    SOUND(LandingAtPort, "FX/Environment/Landing2.ogg", SOUND_EFFECTS, 0)                                    \
+    SOUND(Collision, "FX/Environment/CollisionObjects2.ogg", SOUND_EFFECTS, 0)                               \
+    SOUND(ShieldHit, "FX/Environment/ShieldDamaged.ogg", SOUND_EFFECTS, 0)                                   \
+    SOUND(ShieldHit2, "FX/Environment/ShieldDamaged2.ogg", SOUND_EFFECTS, 0)                                 \
+    SOUND(InstallSatellite, "FX/Vantrel/InstallSatellite.ogg", SOUND_EFFECTS, 0)                             \
+    SOUND(InstallDrill, "FX/Vantrel/InstallDrill.ogg", SOUND_EFFECTS, 0)                                     \
+    SOUND(Formation, "FX/Environment/Formation2.ogg", SOUND_EFFECTS, 0)                                      \
+    SOUND(AutopilotFail, "FX/Vantrel/AutopilotFail.ogg", SOUND_EFFECTS, 0)
 
     enum Sound {
 #define SOUND(name, file, category, flags) name,

@@ -533,7 +533,8 @@ void MakeEffectTextures(const Path& game) {
     write(resources / "water_sky.tga", MirroredSky());
     write(resources / "water_sun.tga", SunGlitter());
 
-    for (const char* name : {"iskra.tga", "sparks.tga", "welding.tga"}) // of fires, hits and torches
+    // Of fires, hits and torches, and of the dust that shows how fast one flies.
+    for (const char* name : {"iskra.tga", "sparks.tga", "welding.tga", "spaceParticle.tga"})
         write(resources / name, Spark());
     write(resources / "smoke.tga", SmokePuff(75, 0.22f));
     write(resources / "shipFire.tga", SmokePuff(79, 1));

@@ -10,7 +10,8 @@
 namespace {
 
 const Colour Yellow{1, 0.9f, 0.25f, 1}, Green{0.3f, 1, 0.35f, 1}, Red{1, 0.25f, 0.2f, 1},
-    Orange{1, 0.6f, 0.15f, 1}, Purple{0.6f, 0.55f, 1, 1}, Cyan{0.35f, 1, 1, 1}, White{1, 1, 1, 1};
+    Orange{1, 0.6f, 0.15f, 1}, Purple{0.6f, 0.55f, 1, 1}, Cyan{0.35f, 1, 1, 1}, PaleGold{1, 0.9f, 0.6f, 1},
+    White{1, 1, 1, 1};
 
 Colour Faint(const Colour& colour, float alpha) { return {colour.r, colour.g, colour.b, alpha}; }
 
@@ -40,6 +41,13 @@ Region Union(Region one, Region other) {
     return [one, other](float x, float y) { return std::min(one(x, y), other(x, y)); };
 }
 
+// How one steers: nobody is to take it for the arrow of somebody who is there.
+Region Chevron(float size) {
+    const float width = 0.09f * size;
+    return Union(LineRegion(0.36f * size, 0.18f * size, 0.68f * size, 0.5f * size, width),
+                 LineRegion(0.36f * size, 0.82f * size, 0.68f * size, 0.5f * size, width));
+}
+
 // A cross with a gap in the middle, inside a ring or not.
 Region Cross(float size, float from, float to, float width) {
     const float middle = size / 2;
@@ -66,8 +74,8 @@ void MakeHudPictures(const Path& game) {
         write(elements / (std::string("gab_") + name + ".tga"),
               Shape(16, Union(LineRegion(3, 3, 14, 3, 2), LineRegion(3, 3, 3, 14, 2)), colour));
     }
-    write(elements / "arrow.tga", Shape(32, ArrowHead(32), Cyan));
-    write(elements / "arrow_red.tga", Shape(32, ArrowHead(32), Red));
+    write(elements / "arrow.tga", DarkEdgedShape(64, Chevron(64), Faint(Cyan, 0.8f)));
+    write(elements / "arrow_red.tga", DarkEdgedShape(64, Chevron(64), PaleGold)); // the last one
     write(elements / "krest.tga",
           DarkEdgedShape(32, Union(Cross(32, 3, 13, 2), Edge(CircleRegion(16, 16, 9), 1.5f)), White));
     write(elements / "checkPoint.tga",

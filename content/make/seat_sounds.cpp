@@ -57,10 +57,6 @@ const std::vector<Recipe> warnings = {
      1.2f,
      0.2f,
      {{0, 0.12f, 520, 520, 1, Wave::Bell}, {0.2f, 0.12f, 415, 415, 1, Wave::Bell}}},
-    {"Vantrel/Alarm",
-     0.9f,
-     0.22f,
-     {{0, 0.4f, 520, 780, 1, Wave::Sine, 0.05f}, {0.45f, 0.4f, 520, 780, 1, Wave::Sine, 0.05f}}},
     {"Vantrel/WeAttacked2", 0.7f, 0.22f, {{0, 0.16f, 880, 880, 1}, {0.2f, 0.16f, 660, 660, 1}}},
 };
 
@@ -142,6 +138,13 @@ const std::vector<Recipe> signs = {
 const Recipe refusal = {
     "CannotSave", 0, 0.25f, {{0, 0.1f, 233, 233, 1, Wave::Bell}, {0.12f, 0.25f, 185, 185, 1, Wave::Bell}}};
 
+// Somebody attacks, or a missile comes.
+const Recipe attack = {
+    "alarm_00",
+    0.9f,
+    0.22f,
+    {{0, 0.4f, 520, 780, 1, Wave::Sine, 0.05f}, {0.45f, 0.4f, 520, 780, 1, Wave::Sine, 0.05f}}};
+
 Sound MakeSound(const Recipe& recipe) {
     float length = recipe.length;
     for (const Tone& tone : recipe.tones)
@@ -169,5 +172,6 @@ void MakeSeatSounds(const Path& game) {
     for (const auto* recipes : {&warnings, &signs})
         for (const Recipe& recipe : *recipes)
             write(recipe.name, MakeSound(recipe));
+    WriteBytes(game / "Sound" / (std::string(attack.name) + ".wav"), MakeSound(attack).WaveFile());
     WriteBytes(game / "Sound" / (std::string(refusal.name) + ".ogg"), MakeSound(refusal).OggFile(0.3f));
 }

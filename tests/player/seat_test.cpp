@@ -507,6 +507,20 @@ TEST_F(Seat, HearsTheAirThatBurnsRoundTheShip) {
     game.onBoardComputer.reset();
 }
 
+TEST_F(Seat, HearsTheAlarmWhenSomebodyAttacks) {
+    std::filesystem::create_directories("Sound");
+    WriteWave("Sound/alarm_00.wav", Tone(1, 200));
+    N5sSystem sounds(IDirectSound8::Pulled);
+    ShipTarn& ship = Sit();
+    Ship& pirate = AddShip(AddRecord(AddType("pirate", ""), "Pirate"));
+    EXPECT_EQ(Listen(sounds), 0);
+    ship.OnAttackedBy(pirate);
+    Fly(Frame);
+    EXPECT_GT(Listen(sounds), 0.01f);
+    game.DeleteAllTasks();
+    game.onBoardComputer.reset();
+}
+
 // A new launcher has begun already, and one that has lost its target goes on from there.
 TEST_F(Seat, HearsItsMissilesLockOnlyWhileTheyDo) {
     std::filesystem::create_directories("Sound/FX/Weapons");
