@@ -45,7 +45,7 @@ TextureImage MakeGlobeImage(int size, const std::vector<std::uint32_t>& pixels) 
     return image;
 }
 
-// What can't be written, by the file that it would be.
+// What can't be written, or stands for a file that nobody can use, by that file.
 struct {
     std::mutex mutex;
     std::map<std::string, TextureImage> pictures;
@@ -83,32 +83,6 @@ void MarkSea(TextureImage& picture, const GroundMap& map) {
             picture.pixels[next] =
                 static_cast<std::uint8_t>(std::clamp(0.5 + coast / highest, 0.0, 1.0) * 255 + 0.5);
         }
-}
-
-// Which pixels have the sea's colour: also those of land that the picture doesn't know.
-std::vector<std::uint8_t> FindSea(const TextureImage& picture, bool knowsSea) {
-    constexpr int deep = 64, near = 60; // alphas; all channels together
-    std::array<double, 4> mean{};       // and how many
-    const auto pixelAt = [&](std::size_t i) { return &picture.pixels[4 * i]; };
-    std::vector<std::uint8_t> sea(picture.pixels.size() / 4);
-    for (std::size_t i = 0; i < sea.size(); ++i) {
-        const std::uint8_t* const pixel = pixelAt(i);
-        sea[i] = !IsLand(pixel[3]);
-        if (!knowsSea && pixel[3] < deep) {
-            for (std::size_t colour = 0; colour < 3; ++colour)
-                mean[colour] += pixel[colour];
-            ++mean[3];
-        }
-    }
-    if (mean[3] == 0)
-        return sea;
-    for (std::size_t i = 0; i < sea.size(); ++i) {
-        double apart = 0;
-        for (std::size_t colour = 0; colour < 3; ++colour)
-            apart += std::abs(pixelAt(i)[colour] - mean[colour] / mean[3]);
-        sea[i] |= apart < near;
-    }
-    return sea;
 }
 
 template <class Visit>
@@ -150,6 +124,38 @@ void GrowRings(std::vector<std::uint8_t>& marks, std::size_t width, int count, c
         marks[place] = Free;
 }
 
+// Which pixels have a colour of the sea: also those of land that the picture doesn't know, which shows water
+// there. No more of such a colour lies inland than at sea. Ice may lie anywhere.
+std::vector<std::uint8_t> FindSea(const TextureImage& picture, bool knowsSea) {
+    constexpr int coast = 4, ice = 176; // pixels; the least of a colour
+    const auto pixelAt = [&](std::size_t i) { return &picture.pixels[4 * i]; };
+    std::vector<std::uint8_t> sea(picture.pixels.size() / 4);
+    for (std::size_t i = 0; i < sea.size(); ++i)
+        sea[i] = !IsLand(pixelAt(i)[3]);
+    if (knowsSea)
+        return sea;
+    std::vector<std::uint8_t> outside = sea;
+    GrowRings(outside, picture.width, coast, [](std::size_t) {});
+    // By four bits of each channel, with room for neighbours on all sides.
+    constexpr std::size_t steps[] = {1, 18, 18 * 18};
+    const auto find = [&](std::size_t i) {
+        const std::uint8_t* const pixel = pixelAt(i);
+        return (pixel[0] / 16 + 1) * steps[0] + (pixel[1] / 16 + 1) * steps[1] +
+               (pixel[2] / 16 + 1) * steps[2];
+    };
+    std::vector<int> wet(18 * steps[2]);
+    for (std::size_t i = 0; i < sea.size(); ++i)
+        wet[find(i)] += sea[i] - !outside[i];
+    for (const std::size_t step : steps) { // colours differ by noise
+        const std::vector<int> alone = wet;
+        for (std::size_t i = step; i + step < wet.size(); ++i)
+            wet[i] += alone[i - step] + alone[i + step];
+    }
+    for (std::size_t i = 0; i < sea.size(); ++i)
+        sea[i] |= wet[find(i)] >= 0 && *std::min_element(pixelAt(i), pixelAt(i) + 3) < ice;
+    return sea;
+}
+
 // Under the water, and on the shore, which has some of the sea's colour, too.
 void SpreadLand(TextureImage& picture, bool knowsSea) {
     constexpr int shore = 1, farthest = 16, unknown = 64; // pixels
@@ -184,61 +190,23 @@ void SpreadKnownLand(TextureImage& picture) {
     picture.pixels = after.pixels;
 }
 
-} // namespace
-
-TextureImage LoadGlobalImage(const std::string& folder, const GroundMap& map) {
-    const std::string path = GetGlobalTexturePath(folder);
-    TextureImage picture;
-    if (!FileExists(path))
-        picture = FindUnwritten(path);
-    else
-        picture.LoadFile(path.c_str());
-    if (picture.pixels.empty() || !picture.Convert(ImageWork) || !picture.ConvertFlipped(NorthFirst))
-        picture.Clear();
-    if (!picture.pixels.empty()) {
-        picture.mipCount = 1; // smaller ones are made of what follows
-        picture.pixels.resize(std::size_t(picture.width) * picture.height * 4);
-        const bool knowsSea = HasAlpha(picture);
-        if (!knowsSea)
-            MarkSea(picture, map);
-        knowsSea ? SpreadKnownLand(picture) : SpreadLand(picture, false);
-    }
-    return picture;
+// With the south first, the map's sea, and land under that.
+void MakeReady(TextureImage& picture, const GroundMap& map) {
+    picture.ConvertFlipped(NorthFirst);
+    const bool knowsSea = HasAlpha(picture);
+    if (!knowsSea)
+        MarkSea(picture, map);
+    knowsSea ? SpreadKnownLand(picture) : SpreadLand(picture, false);
 }
 
-void PrepareGlobalTexture(const GlobalTextureSettings& settings, const std::string& folder,
-                          const GroundMap& map, double radius) {
-    const std::string path = GetGlobalTexturePath(folder);
-    const auto isWanted = [&] {
-        TextureImage image;
-        switch (settings.mode) {
-        case GlobalTextureSettings::PaintAlways:
-            return true;
-        case GlobalTextureSettings::PaintOtherSizes:
-            return !image.LoadFile(path.c_str()) || image.width != static_cast<unsigned>(settings.size);
-        default:
-            return !FileExists(path) && FindUnwritten(path).pixels.empty();
-        }
-    };
-    if (!isWanted())
-        return;
-    std::vector<std::uint32_t> pixels = PlanetPainter(folder, map, radius).PaintGlobe(settings.size);
-    for (auto south = pixels.begin(), north = pixels.end(); north - south > settings.size;
-         south += settings.size) {
-        north -= settings.size;
-        std::swap_ranges(south, south + settings.size, north);
-    }
-    if (WriteTga(path, settings.size, settings.size, pixels))
-        return;
-    if (FileExists(path))
-        return Log("'%s' can't be written: the planet keeps the picture that it has", path.c_str());
-    Log("'%s' can't be written: it is painted whenever the game is started", path.c_str());
+void KeepUnwritten(const std::string& path, TextureImage picture, const GroundMap& map) {
+    MakeReady(picture, map);
     const std::lock_guard guard(unwritten.mutex);
-    unwritten.pictures[path] = MakeGlobeImage(settings.size, pixels);
+    unwritten.pictures[path] = std::move(picture);
 }
 
 // One without a sea says nothing about that.
-static bool ShowsOtherLand(const TextureImage& picture, const GroundMap& map) {
+bool ShowsOtherLand(const TextureImage& picture, const GroundMap& map) {
     constexpr std::uint32_t side = 48;
     std::uint32_t land = 0, others = 0;
     for (std::uint32_t y = 0; y < side; ++y)
@@ -252,11 +220,63 @@ static bool ShowsOtherLand(const TextureImage& picture, const GroundMap& map) {
     return land > 0 && land < side * side && others > side * side / 4;
 }
 
+} // namespace
+
+TextureImage LoadGlobalImage(const std::string& folder, const GroundMap& map) {
+    const std::string path = GetGlobalTexturePath(folder);
+    TextureImage picture;
+    if (FileExists(path) && LoadPixels(path.c_str(), picture))
+        MakeReady(picture, map);
+    if (!picture.pixels.empty() && !ShowsOtherLand(picture, map))
+        return picture;
+    TextureImage painted = FindUnwritten(path);
+    return painted.pixels.empty() ? picture : painted;
+}
+
+// As its file has it.
+static std::vector<std::uint32_t> PaintGlobe(const std::string& folder, const GroundMap& map, double radius,
+                                             int size) {
+    std::vector<std::uint32_t> pixels = PlanetPainter(folder, map, radius).PaintGlobe(size);
+    for (auto south = pixels.begin(), north = pixels.end(); north - south > size; south += size) {
+        north -= size;
+        std::swap_ranges(south, south + size, north);
+    }
+    return pixels;
+}
+
+void PrepareGlobalTexture(const GlobalTextureSettings& settings, const std::string& folder,
+                          const GroundMap& map, double radius) {
+    const std::string path = GetGlobalTexturePath(folder);
+    const auto isWanted = [&] {
+        TextureImage image;
+        switch (settings.mode) {
+        case GlobalTextureSettings::PaintAlways:
+            return true;
+        case GlobalTextureSettings::PaintOtherSizes:
+            return !LoadPixels(path.c_str(), image) || image.width != static_cast<unsigned>(settings.size);
+        default:
+            return !FileExists(path) && FindUnwritten(path).pixels.empty();
+        }
+    };
+    if (!isWanted())
+        return;
+    const std::vector<std::uint32_t> pixels = PaintGlobe(folder, map, radius, settings.size);
+    if (WriteTga(path, settings.size, settings.size, pixels))
+        return;
+    if (FileExists(path))
+        return Log("'%s' can't be written: the planet keeps the picture that it has", path.c_str());
+    Log("'%s' can't be written: it is painted whenever the game is started", path.c_str());
+    KeepUnwritten(path, MakeGlobeImage(settings.size, pixels), map);
+}
+
 TextureHolder LoadGlobalTexture(const std::string& folder, const GroundMap& map, double radius) {
     TextureImage image = LoadGlobalImage(folder, map);
-    constexpr int size = 256;
-    if (image.pixels.empty() || ShowsOtherLand(image, map))
-        image = MakeGlobeImage(size, PlanetPainter(folder, map, radius).PaintGlobe(size));
+    if (image.pixels.empty() || ShowsOtherLand(image, map)) {
+        constexpr int size = 256;
+        KeepUnwritten(GetGlobalTexturePath(folder),
+                      MakeGlobeImage(size, PaintGlobe(folder, map, radius, size)), map);
+        image = LoadGlobalImage(folder, map);
+    }
     return TextureHolder(CreateTextureFromImage(image, 0, ImageARGB32, 0));
 }
 

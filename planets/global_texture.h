@@ -32,7 +32,7 @@ void PrepareGlobalTexture(const GlobalTextureSettings& settings, const std::stri
                           const GroundMap& map, double radius);
 
 // What is there then. Where nothing can be read, or it shows other land than ships touch, because the map of
-// that is damaged, say, it is painted small, and no file is written. Never null.
+// that is damaged, say, it is painted small, also for LoadGlobalImage, and no file is written. Never null.
 TextureHolder LoadGlobalTexture(const std::string& folder, const GroundMap& map, double radius);
 
 // Four bytes a pixel: blue, green, red, alpha. The first row is the lowest.

@@ -126,7 +126,19 @@ float GetLight(const TextureImage& image) { // on the average
                : static_cast<float>(sum / 765 / (static_cast<double>(image.pixels.size()) / 4));
 }
 
-// The map has the colour of dust already. Where dust is darker than the rest, that would be burnt.
+// Red, green and blue of dust against those of a grey that is as light. The map has that colour already.
+N5mVector FindTint(const TextureImage& dust, float light) {
+    constexpr float least = 0.25f, most = 3; // or other kinds would glow in what dust lacks
+    if (light <= 0)
+        return {1, 1, 1};
+    const std::array<Line, 3> lines = FitColours(dust);
+    const auto tint = [&](const Line& line) {
+        return std::clamp(line.slope + line.start / light, least, most);
+    };
+    return {tint(lines[0]), tint(lines[1]), tint(lines[2])};
+}
+
+// Where dust is darker than the rest, that would be burnt.
 float FindUsualLight(const std::array<float, 4>& lights) {
     constexpr float least = 0.01f;
     const auto count =
@@ -153,20 +165,21 @@ MountainSurface::MountainSurface(const std::string& folder, const GroundMap& map
         repeats[i] = static_cast<float>(relief.layers[i].repeats);
     depth = static_cast<float>(relief.amplitude * 3 / relief.width);
 
+    const N5mVector tint = LoadKinds(folder);
     pictures[LandSlopes] = MakeLandSlopes(map.GetLand());
     pictures[LandColours] = LoadPlanetTexture(folder, "GlobalTex0");
     if (!pictures[LandColours])
-        pictures[LandColours] = MakePlain({120, 126, 130, 255});
+        pictures[LandColours] = MakePlain(
+            {ColourByte(0.47f * tint.z), ColourByte(0.49f * tint.y), ColourByte(0.51f * tint.x), 255});
     if (!HasGlobalMap(folder))
         pictures[NearColours] = LoadPlanetTexture(folder, "GlobalTex1");
     pictures[Pole] = LoadPoleTexture(folder);
     pictures[Craters] = MakeSlopes(map.GetBumps(), depth);
     pictures[Details] = MakeSlopes(map.GetRelief(), LocalDepth);
-    LoadKinds(folder);
 }
 
 // One picture holds all four: how light they are.
-void MountainSurface::LoadKinds(const std::string& folder) {
+N5mVector MountainSurface::LoadKinds(const std::string& folder) {
     constexpr std::size_t channels[] = {2, 1, 0, 3};
     constexpr const char* keys[] = {"MountainsTex0", "MountainsTex1", "MountainsTex2", "MountainsTex3"};
     std::array<TextureImage, 4> kinds;
@@ -178,12 +191,14 @@ void MountainSurface::LoadKinds(const std::string& folder) {
     }
     std::ranges::transform(kinds, lights.begin(), GetLight);
     const float usual = FindUsualLight(lights);
+    const N5mVector tint = FindTint(kinds[0], lights[0]);
+    const float whole[] = {usual * tint.x, usual * tint.y, usual * tint.z};
     TextureImage together = MakeImage(static_cast<int>(across), static_cast<int>(up));
     for (std::size_t i = 0; i < kinds.size(); ++i) {
         const TextureImage& kind = kinds[i];
         const std::array<Line, 3> lines = FitColours(kind);
-        const float scale = kind.pixels.empty() ? 1 : 1 / usual;
         for (std::size_t colour = 0; colour < 3; ++colour) {
+            const float scale = kind.pixels.empty() ? 1 : 1 / whole[colour];
             colours[colour][i] = lines[colour].slope * scale;
             colours[colour + 3][i] = lines[colour].start * scale;
         }
@@ -197,6 +212,7 @@ void MountainSurface::LoadKinds(const std::string& folder) {
             }
     }
     pictures[KindsOfGround] = MakeTexture(std::move(together));
+    return tint;
 }
 
 void MountainSurface::Bind(StateScope& states) const {

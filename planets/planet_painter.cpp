@@ -483,7 +483,9 @@ std::vector<std::uint32_t> PlanetPainter::PaintGlobe(int size) const {
             const double row = std::clamp(place.v, 0.02, 0.98);
             const auto green = static_cast<float>(woods.Sample(place.u, row)),
                        snowy = static_cast<float>(snows.Sample(place.u, row)) / 2 + 0.5f,
-                       high = Ramp(1.5f, 3.5f, static_cast<float>(lands.Sample(place.u, row)) / usual),
+                       land = static_cast<float>(lands.Sample(place.u, row)),
+                       overTrees = land - static_cast<float>(map.GetTreeLine()),
+                       high = std::max(Ramp(1.5f, 3.5f, land / usual), Ramp(-800, 33, overTrees)),
                        cold = static_cast<float>(std::abs(up.y)) + 0.25f * high;
             const Sides sides(up, radius, pixel);
             const auto layer = [&](const SurfacePicture& picture, const N5mVector& missing) {
@@ -493,7 +495,8 @@ std::vector<std::uint32_t> PlanetPainter::PaintGlobe(int size) const {
                                    layer(layers.plains[1], {0.10f, 0.18f, 0.07f}), green);
             colour = Mix(colour, layer(layers.mountains[0], {0.34f, 0.29f, 0.25f}), high);
             colour = Mix(colour, SnowColour, 0.4f * snowy);
-            colour = Mix(colour, layer(layers.mountains[1], SnowColour), Ramp(0.86f, 0.95f, cold));
+            colour = Mix(colour, layer(layers.mountains[1], SnowColour),
+                         std::max(Ramp(0.86f, 0.95f, cold), Ramp(260, 890, overTrees)));
             pixels.push_back(
                 Pack(colour, PackHeight(static_cast<float>(surface.height / map.GetAmplitude()))));
         }

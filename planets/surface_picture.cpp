@@ -1,5 +1,6 @@
 #include "planets/surface_picture.h"
 
+#include "engine/render/texture_loading.h"
 #include "planets/smooth_weights.h"
 
 #include <algorithm>
@@ -10,7 +11,7 @@
 static TextureImage LoadImage(const std::string& path) {
     TextureImage image;
     if (!path.empty())
-        image.LoadFile(path.c_str());
+        LoadPixels(path.c_str(), image);
     return image;
 }
 
@@ -18,15 +19,17 @@ SurfacePicture::SurfacePicture(const std::string& path)
     : SurfacePicture(LoadImage(path)) {}
 
 SurfacePicture::SurfacePicture(TextureImage image) {
-    if (image.pixels.empty() || !image.Convert(ImageWork) || image.width != image.height ||
-        !std::has_single_bit(image.width))
+    if (image.pixels.empty() || !image.Convert(ImageWork))
         return;
-    Level level{static_cast<int>(image.width), {}};
-    level.pixels.reserve(std::size_t(image.width) * image.height);
-    for (std::size_t i = 0; i < std::size_t(image.width) * image.height; ++i) {
-        const std::uint8_t* pixel = &image.pixels[i * 4];
-        level.pixels.push_back(N5mVector(pixel[2], pixel[1], pixel[0]) * (1 / 255.0f));
-    }
+    const std::size_t size = std::bit_floor(std::max(image.width, image.height)); // others are pulled
+    Level level{static_cast<int>(size), {}};
+    level.pixels.reserve(size * size);
+    for (std::size_t y = 0; y < size; ++y)
+        for (std::size_t x = 0; x < size; ++x) {
+            const std::uint8_t* const pixel =
+                &image.pixels[(y * image.height / size * image.width + x * image.width / size) * 4];
+            level.pixels.push_back(N5mVector(pixel[2], pixel[1], pixel[0]) * (1 / 255.0f));
+        }
     while (level.size > 1) {
         Level half = level.Halved();
         levels.push_back(std::move(level));

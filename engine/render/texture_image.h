@@ -24,7 +24,8 @@ struct TextureImage {
     std::string path; // the file it came from, or was meant to come from
 
     // Files. The extension chooses the reader. A file that can't be read leaves the image empty and a reason
-    // in the load log. DDS files are refused here: the device makes a texture of them without an image.
+    // in the load log. DDS files are refused here: the device makes a texture of them without an image. Who
+    // needs their pixels calls LoadPixels.
     void Init(const char* name);
     void Clear();
     bool LoadFile(const char* path);

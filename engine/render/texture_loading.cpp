@@ -2,9 +2,11 @@
 
 #include "engine/render/device.h"
 #include "engine/render/load_log.h"
+#include "engine/render/texture_holder.h"
 #include "platform/files.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace {
 
@@ -21,6 +23,31 @@ IDirect3DTexture9* LoadDdsFile(const char* path) {
     }
     DevTrackTexture(texture, path);
     return texture;
+}
+
+// The device reads them. Without an alpha of their own they hold anything in its place.
+bool ReadDdsPixels(const char* path, TextureImage& image) {
+    constexpr std::uint32_t topFirst = 2;
+    const TextureHolder texture(LoadDdsFile(path));
+    D3DSURFACE_DESC level{};
+    void* bits = nullptr;
+    UINT pitch = 0;
+    if (!texture || FAILED(texture->GetLevelDesc(0, &level)))
+        return false;
+    TextureImage read{{}, level.Width, level.Height, 1, ImageCodeOfFormat(DevFormatFromD3D(level.Format))};
+    read.pixels.resize(ImageDataSize(read.code, 1, read.width, read.height));
+    if (read.pixels.empty() || FAILED(DevLockTexture(texture.get(), 0, bits, pitch)))
+        return false;
+    const std::size_t length = ImageDataSize(read.code, 1, read.width, 1);
+    for (std::size_t done = 0; done < read.pixels.size(); done += length)
+        std::memcpy(&read.pixels[done], static_cast<const char*>(bits) + done / length * pitch, length);
+    DevUnlockTexture(texture.get(), 0);
+    if (!read.Convert(ImageWork) || !read.ConvertFlipped(topFirst))
+        return false;
+    for (std::size_t alpha = 3; level.Format == D3DFMT_X8R8G8B8 && alpha < read.pixels.size(); alpha += 4)
+        read.pixels[alpha] = 255;
+    image = std::move(read);
+    return true;
 }
 
 bool BuildLevels(TextureImage& image, std::uint32_t mips) {
@@ -64,6 +91,16 @@ bool Fill(IDirect3DTexture9* texture, const TextureImage& image, std::uint32_t l
 }
 
 } // namespace
+
+bool LoadPixels(const char* path, TextureImage& image) {
+    if (GetImageFileType(path) == ImageFileDDS)
+        return ReadDdsPixels(path, image);
+    if (!image.LoadFile(path) || !image.Convert(ImageWork))
+        return false;
+    image.pixels.resize(ImageDataSize(ImageWork, 1, image.width, image.height));
+    image.mipCount = 1;
+    return true;
+}
 
 IDirect3DTexture9* MakeTextureFromImage(TextureImage& image, std::uint32_t flipFlags) {
     std::uint32_t code = image.code;

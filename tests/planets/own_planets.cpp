@@ -54,6 +54,28 @@ protected:
         draw(view);
         DevEndScene();
     }
+    void PaintMoon(std::uint32_t globe, std::uint32_t dust, std::uint32_t rock) const {
+        WriteKey("GlobalTex0", Paint("globe.tga", globe));
+        WriteKey("GlobalTexIsMap", "1");
+        Paint("GlobalInfoMap.tga", 0xFF808080);
+        WriteKey("GlobalHeightMap", "Universe\\Alba\\Pebble\\craters.tga");
+        WriteKey("MountainsTex0", Paint("dust.tga", dust));
+        for (const char* key : {"MountainsTex1", "MountainsTex2", "MountainsTex3"})
+            WriteKey(key, Paint("rock.tga", rock));
+    }
+    Picture LookAtMoon(double height) { // kilometres
+        constexpr double radius = 900;
+        const GroundMap map(folder, radius * 1000, GroundMap::Rock);
+        const MountainSurface surface(folder, map);
+        const auto rock = MakeRockGlobe(folder, radius);
+        Draw({0, 0, -radius - height}, [&](const BodyView& view) {
+            StateScope states;
+            surface.Bind(states);
+            rock->SetConstants(surface.GetLook(height));
+            rock->Draw(view);
+        });
+        return Read();
+    }
     // Along the middle row, where one of both outshines the other.
     int CountChangesFromRedToBlue() {
         const Picture picture = Read();
@@ -136,15 +158,18 @@ TEST_F(OwnPlanet, NeedsNoPictureOfItsGlobe) {
     EXPECT_GT(middle >> 8 & 255, middle & 255) << std::hex << middle;
 }
 
-// A high plain is no mountain: it is green up to the ice.
+// A high plain is no mountain: it is green up to the ice, unless no trees grow so high.
 TEST_F(OwnPlanet, MayBeNothingButLand) {
     Paint("GlobalInfoMap.tga", 0xFFFFFFFF);
-    const GroundMap map(folder, TernaRadius * 1000);
-    constexpr int size = 64;
-    const std::vector<std::uint32_t> globe = PlanetPainter(folder, map, TernaRadius).PaintGlobe(size);
-    for (const int degrees : {0, 45, -45}) {
-        const std::uint32_t seen = globe[std::size_t(size / 2 + degrees * size / 180) * size];
-        EXPECT_GT(seen >> 8 & 255, std::max(seen >> 16 & 255, seen & 255) + 10) << degrees;
+    for (const bool hasTrees : {true, false}) {
+        WriteKey("TreeLine", hasTrees ? "" : "2300");
+        const GroundMap map(folder, TernaRadius * 1000);
+        constexpr int size = 64;
+        const std::vector<std::uint32_t> globe = PlanetPainter(folder, map, TernaRadius).PaintGlobe(size);
+        for (const int degrees : {0, 45, -45}) {
+            const std::uint32_t seen = globe[std::size_t(size / 2 + degrees * size / 180) * size];
+            EXPECT_EQ((seen >> 8 & 255) > std::max(seen >> 16 & 255, seen & 255) + 10, hasTrees) << degrees;
+        }
     }
 }
 
@@ -167,6 +192,68 @@ TEST_F(OwnPlanet, HasAShoreInTheColoursOfItsLand) {
         for (const int column : {Side / 2 - 1, Side / 2, Side / 2 + 6})
             EXPECT_EQ(at(column + 0.5) & 0xFFFFFF, land) << column;
     }
+}
+
+// Shallow water reaches farther into its picture than into the map.
+TEST_F(OwnPlanet, HasNoWatersColourOnItsLand) {
+    Paint("GlobalInfoMap.tga", [](int x, int) { return x < Side / 2 ? 0xFFFFFF00 : 0xFFFF0000; });
+    const GroundMap map(folder, TernaRadius * 1000);
+    constexpr std::uint32_t land = 0xFF606030, shallow = 0xFF40C0C0, deep = 0xFF103060;
+    WriteKey("GlobalTex", Paint("globe.tga", [](int x, int) {
+                 return x > 0 && x < Side / 2 - 6 ? land : x < Side / 2 + 3 ? shallow : deep;
+             }));
+    const GlobeColours colours(folder, map);
+    for (int column = 0; column < Side / 2; ++column)
+        EXPECT_EQ(colours.At({(column + 0.5) / Side, 0.5, 0}) | 0xFF000000, land) << column;
+}
+
+// North is at its lower edge, whatever kind of file it is. What can't be read is painted, for all who ask.
+TEST_F(OwnPlanet, HasOneColourFromAfarAndFromNearBy) {
+    Paint("GlobalInfoMap.tga", 0xFF809200);
+    const GroundMap map(folder, TernaRadius * 1000);
+    constexpr int width = 100, height = 60;
+    constexpr std::uint32_t north = 0xFFC06020, south = 0xFF2060A0;
+    std::vector<std::uint32_t> pixels(width * height, north);
+    std::fill(pixels.begin() + width * height / 2, pixels.end(), south);
+    const std::string tga = folder + "globe.tga", dds = folder + "globe.dds";
+    ASSERT_TRUE(WriteTga(tga, width, height, pixels));
+    SetThreadTextureOptions(TextureFileLevels | TextureQualityFull | TextureKeepDXT);
+    const auto expect = [&](const std::string& path, std::uint32_t atNorth, std::uint32_t atSouth) {
+        SCOPED_TRACE(path);
+        WriteKey("GlobalTex", path);
+        LoadGlobalTexture(folder, map, TernaRadius);
+        const GlobeColours colours(folder, map);
+        const SurfacePicture painted(LoadGlobalImage(folder, map));
+        ASSERT_TRUE(painted);
+        for (const auto& [v, colour] : {std::pair{0.8, atNorth}, {0.2, atSouth}}) {
+            const N5mVector seen = painted.SampleSmoothly(0.4, v) * 255;
+            const std::uint32_t near = colours.At({0.4, v, 0});
+            for (const auto& [shift, channel] : {std::pair{16, seen.x}, {8, seen.y}, {0, seen.z}}) {
+                EXPECT_NEAR(near >> shift & 255, colour >> shift & 255, 8) << v << ' ' << shift;
+                EXPECT_NEAR(channel, colour >> shift & 255, 8) << v << ' ' << shift;
+            }
+        }
+    };
+    expect(tga, north, south);
+    for (const std::uint32_t code : {ImageDXT1, ImageDXT3, ImageDXT5, ImageRGB565, ImageARGB32}) {
+        const TextureHolder texture(LoadTextureFileEx(tga.c_str(), 2, code, 1));
+        ASSERT_EQ(D3DXSaveTextureToFile(dds.c_str(), D3DXIFF_DDS, texture.get()), S_OK);
+        expect(dds, north, south);
+    }
+    std::string file = *ReadWholeFile(dds);
+    constexpr std::size_t header = 128, flags = 80, alphaMask = 104;
+    file[flags] = 0x40; // nothing but colours
+    file.replace(alphaMask, 4, 4, '\0');
+    for (std::size_t alpha = header + 3; alpha < file.size(); alpha += 4)
+        file[alpha] = 0;
+    WriteWholeFile(dds, file);
+    expect(dds, north, south);
+
+    WriteWholeFile(dds, file.substr(0, 1000));
+    WriteKey("GlobalTex", dds);
+    LoadGlobalTexture(folder, map, TernaRadius);
+    const std::uint32_t painted = GlobeColours(folder, map).At({0.4, 0.5, 0});
+    EXPECT_GT(painted >> 8 & 255, (painted & 255) + 20) << std::hex << painted;
 }
 
 TEST_F(OwnPlanet, MayHaveCoastsAcrossThePicturesEdge) {
@@ -220,21 +307,9 @@ TEST_F(OwnPlanet, RepeatsItsPicture) {
         });
         EXPECT_NEAR(CountChangesFromRedToBlue(), repeats, 1);
 
-        const GroundMap map(folder, radius * 1000, GroundMap::Rock);
-        const MountainSurface surface(folder, map);
-        const auto rock = MakeRockGlobe(folder, radius);
-        const auto look = [&](double height) {
-            Draw({0, 0, -radius - height}, [&](const BodyView& view) {
-                StateScope states;
-                surface.Bind(states);
-                rock->SetConstants(surface.GetLook(height));
-                rock->Draw(view);
-            });
-        };
-        look(3 * radius);
+        LookAtMoon(3 * radius);
         EXPECT_NEAR(CountChangesFromRedToBlue(), repeats, 1);
-        look(0.03 * radius);
-        const std::uint32_t near = Read().At(Width / 2, Height / 2);
+        const std::uint32_t near = LookAtMoon(0.03 * radius).At(Width / 2, Height / 2);
         EXPECT_EQ((near >> 8 & 255) > (near & 255) + 40 && (near >> 8 & 255) > (near >> 16 & 255) + 40,
                   !isMap)
             << std::hex << near;
@@ -243,27 +318,20 @@ TEST_F(OwnPlanet, RepeatsItsPicture) {
 
 // The first of its layers is the darkest: the others aren't burnt.
 TEST_F(OwnPlanet, MayBeAMoonWithDarkDust) {
-    WriteKey("GlobalTex0", Paint("globe.tga", 0xFF808080));
-    WriteKey("GlobalTexIsMap", "1");
-    Paint("GlobalInfoMap.tga", 0xFF808080);
-    WriteKey("GlobalHeightMap", "Universe\\Alba\\Pebble\\craters.tga");
-    WriteKey("MountainsTex0", Paint("dust.tga", 0xFF202020));
-    for (const char* key : {"MountainsTex1", "MountainsTex2", "MountainsTex3"})
-        WriteKey(key, Paint("rock.tga", 0xFFC0C0C0));
-    constexpr double radius = 900;
-    const GroundMap map(folder, radius * 1000, GroundMap::Rock);
-    const MountainSurface surface(folder, map);
-    const auto rock = MakeRockGlobe(folder, radius);
-    Draw({0, 0, -radius - 30}, [&](const BodyView& view) {
-        StateScope states;
-        surface.Bind(states);
-        rock->SetConstants(surface.GetLook(30));
-        rock->Draw(view);
-    });
-    const Picture picture = Save("dark_dust.png");
+    PaintMoon(0xFF808080, 0xFF202020, 0xFFC0C0C0);
+    const Picture picture = LookAtMoon(30);
     EXPECT_EQ(std::ranges::count(picture.pixels, 0xFFFFFF, [](D3DCOLOR pixel) { return pixel & 0xFFFFFF; }),
               0);
     EXPECT_GT(picture.At(Width / 2, Height / 2) & 255, 30u);
+}
+
+// All of its pictures have that colour, and it is seen once.
+TEST_F(OwnPlanet, MayBeAColouredMoon) {
+    PaintMoon(0xFF905030, 0xFF905030, 0xFF704028);
+    for (const double height : {2000, 30, 3}) {
+        const std::uint32_t seen = LookAtMoon(height).At(Width / 2, Height / 2);
+        EXPECT_NEAR(double(seen >> 16 & 255) / (seen & 255), 3, 0.5) << height << ' ' << std::hex << seen;
+    }
 }
 
 // Their inner edge lies below in the picture.
