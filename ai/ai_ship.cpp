@@ -174,7 +174,7 @@ bool AIShip::StartQueued() {
 
 void AIShip::DropCompletedTasks() {
     for (std::size_t i = 0; i < tasks.size();) {
-        if (tasks[i]->status != AIShipTask::Completed || pullUp.Step(*tasks[i])) {
+        if (tasks[i]->status != AIShipTask::Completed || pullUp.Step()) {
             ++i;
             continue;
         }

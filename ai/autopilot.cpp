@@ -5,7 +5,6 @@
 #include "engine/script/vectors.h"
 #include "objects/game_scene.h"
 #include "objects/location.h"
-#include "objects/physics/body_frame.h"
 #include "ships/ship.h"
 #include "stations/station_kinds.h"
 #include "world/ship.h"
@@ -55,31 +54,6 @@ static bool StandsOnGround(const LiveObject& target) {
            record->kind != ObjectKind::Domna;
 }
 
-// Away from the planet or the asteroid on which it stands.
-static N5mVector FindUp(const ArtificialObject& placed) {
-    return placed.GetAsteroidIndex() == ArtificialObject::NoAsteroid
-               ? WithLength(placed.GetPosition().ToFloat(), 1)
-               : ToWorld(placed.GetOrientation(), {0, 0, 1});
-}
-
-// Whoever wanted in wants to see it, at least. What stands on the ground is ahead of who hovers beside it.
-static void StopBeside(const Ship& ship, const LiveObject& target, const N5cHandle& parameters) {
-    constexpr float space = 150, height = 150, near = 100; // metres
-    const float distance = 1.2f * target.GetRadius() + space;
-    const auto* const placed = dynamic_cast<const ArtificialObject*>(&target);
-    if (!placed || !placed->IsOnGround()) {
-        parameters.Member("Radius").Set(distance);
-        return;
-    }
-    const N5mVector up = FindUp(*placed), way = (ship.GetPosition() - target.GetPosition()).ToFloat(),
-                    level = way - up * way.DotWith(up);
-    const N5mVector place = WithLength(level.Length() > 0 ? level : Cross(up, {1, 0, 0}), distance);
-    parameters.Member("Point").Set(
-        N5cHandle::New<N5cVector>(Widen(ToBody(target.GetOrientation(), place + up * height))));
-    parameters.Member("Radius").Set(near);
-    parameters.Member("Hover").Set(true);
-}
-
 bool AIShip::StartApproach(const LiveObject& target) {
     const auto* station = dynamic_cast<const Exterior*>(&target);
     const dmLocationObject* record = target.GetDescription();
@@ -90,7 +64,7 @@ bool AIShip::StartApproach(const LiveObject& target) {
                                                                                               : "FlyToObject";
     const N5cHandle parameters = MakeTarget(target);
     if (record && record->Hostility != Enemy && std::string_view(type) == "FlyToObject")
-        StopBeside(ship, target, parameters);
+        parameters.Member("Hover").Set(true); // whoever wanted in wants to see it, at least
     return StartOrder(type, parameters);
 }
 

@@ -3,18 +3,17 @@
 #include "engine/core/vector.h"
 
 class AIShip;
-class AIShipTask;
 
 // The end of an order above ground. The player gets his ship back in a flight that he can leave alone for a
-// while: it climbs gently, away from the hills, and slowly. Else whoever had himself flown down to something
-// would go on into it.
+// while: it climbs gently and slowly, past hills, buildings and gates. Else whoever had himself flown down to
+// something would go on into it.
 class PullUp {
 public:
     explicit PullUp(AIShip& pilot)
         : pilot(pilot) {}
 
-    bool Step(AIShipTask& ended); // in each frame after the last order; false when he has the ship again
-    void Forget() { lasts = 0; }  // there is another order
+    bool Step();                 // in each frame after the last order; false when he has the ship again
+    void Forget() { lasts = 0; } // there is another order
 
 private:
     bool IsNeeded() const;

@@ -1,11 +1,15 @@
 #include "ai/ai_ship.h"
+#include "ai/auto_landing.h"
+#include "ai/landing_place.h"
 #include "ai/task_fly_to.h"
 #include "ai/task_makers.h"
 #include "ai/task_record.h"
 #include "ai/task_target.h"
 #include "engine/script/vectors.h"
 #include "engine/script/vm.h"
+#include "objects/artificial_object.h"
 #include "objects/game_scene.h"
+#include "objects/location.h"
 #include "objects/object_value.h"
 #include "objects/physics/body_frame.h"
 #include "ships/ship.h"
@@ -13,6 +17,7 @@
 #include "world/ship.h"
 
 #include <algorithm>
+#include <utility>
 
 // Tasks that fly to an object, which is no obstacle then.
 
@@ -33,27 +38,28 @@ protected:
     TaskTarget target;
 };
 
-// "FlyToObject": stops near it.
+// "FlyToObject": stops near it. Whoever is to hover comes as near beside it as its size allows; if it stands
+// on the ground he stays in the air there.
 class TaskFlyToObjectPoint final : public TaskToTarget {
 public:
     using TaskToTarget::TaskToTarget;
 
     const char* GetTypeName() const override { return "FlyToObject"; }
 
+    bool
+    FilterTaskObject(const LiveObject& object) override { // to the place beside it he may come from above
+        return TaskToTarget::FilterTaskObject(object) && !(hovers && StandsOnGround());
+    }
+
     bool Step() override {
         const TaskTarget::Presence state = target.Find();
         if (state == TaskTarget::Expected)
             return false;
-        Arrival arrival;
-        arrival.speed = 0;
-        if (state == TaskTarget::Live)
-            arrival.radius =
-                radius < 0 ? std::max(1000.0f, target->GetRadius() + 1500) : std::max(radius, 20.0f);
-        if (state == TaskTarget::Live && !SteerToPoint(target.ToLocation(offset), arrival))
+        if (state == TaskTarget::Live && !Approach())
             return false;
         status = Completed;
-        if (hovers) // in air: elsewhere that ends at once
-            owner->AddTask(MakeAutoLanding(1, nullptr));
+        if (state == TaskTarget::Live)
+            StayInAir();
         const N5cHandle event = MakeShipEvent("FlyToObject", GetShip());
         if (state == TaskTarget::Live)
             event.Member("object").Set(MakeObjectValue(target->GetDescription()));
@@ -69,9 +75,73 @@ private:
         record.Rare("Hover", hovers);
     }
 
+    bool StandsOnGround() const {
+        const auto* const placed = dynamic_cast<const ArtificialObject*>(target.Get());
+        return placed && placed->IsOnGround();
+    }
+
+    bool Approach() {
+        Arrival arrival;
+        arrival.speed = 0;
+        if (!hovers) {
+            arrival.radius =
+                radius < 0 ? std::max(1000.0f, target->GetRadius() + 1500) : std::max(radius, 20.0f);
+            return SteerToPoint(target.ToLocation(offset), arrival);
+        }
+        constexpr float near = 100;
+        arrival.radius = StandsOnGround() ? near : GetDistanceBeside();
+        if (!SteerToPoint(StandsOnGround() ? FindPlaceBeside() : target->GetPosition(), arrival))
+            return false;
+        if (target->IsInScene())
+            return true;
+        owner->Decelerate(); // it is still loading
+        return false;
+    }
+
+    // How large it is nobody knows before it comes into sight.
+    float GetDistanceBeside() const {
+        constexpr float large = 2000;
+        return 1.2f * (target->IsInScene() ? target->GetRadius() : large) + 150;
+    }
+
+    // On the side from which he came.
+    TVector<double> FindPlaceBeside() {
+        constexpr float height = 150; // metres
+        const Ship& ship = GetShip();
+        const N5mVector up = GetUpAt(ship, *target.Get());
+        const auto flatten = [&](const N5mVector& way) { return way - up * way.DotWith(up); };
+        N5mVector side = flatten(ToWorld(target->GetOrientation(), offset));
+        if (side == N5mVector()) {
+            side = flatten((ship.GetPosition() - target->GetPosition()).ToFloat());
+            if (side.Length() < 1) // he comes from straight above it
+                side = flatten(ToWorld(ship.GetOrientation(), {0, 1, 1}));
+            offset = ToBody(target->GetOrientation(), WithLength(side, 1));
+        }
+        const TVector<double> place =
+            target->GetPosition() + Widen(WithLength(side, GetDistanceBeside()) + up * height);
+        TarnLocation* const location = ship.game.starSystem.get();
+        if (!location || location->GetAsteroids())
+            return place;
+        return place + Widen(up * (height - location->SurfaceDistance(place, nullptr)));
+    }
+
+    // Also whoever asks for what he has already.
+    void StayInAir() {
+        constexpr float low = 100, slow = 10;
+        const Ship& ship = GetShip();
+        const bool hangs =
+            ship.IsPlayer() && !ship.HasCollidable() && ship.altitude < low && ship.GetSpeed() < slow;
+        if (!hangs && !(hovers && StandsOnGround()))
+            return;
+        auto landing = std::make_unique<AutoLanding>(1, nullptr); // elsewhere than in air that ends at once
+        if (hangs)
+            landing->StayHere();
+        owner->AddTask(std::move(landing));
+    }
+
     N5mVector offset;    // in the frame of the object
     float radius = -1;   // below 0: as the size of the object asks for
-    bool hovers = false; // afterwards, low over the ground
+    bool hovers = false; // the offset only says on which side
 };
 
 // "Follow": keeps its place beside the object until that is gone.

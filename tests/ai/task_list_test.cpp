@@ -17,6 +17,13 @@ protected:
             names += std::string(ship.GetAI().GetTask(i)->GetTypeName()) + " ";
         return names;
     }
+
+    bool ClimbsGently(const Ship& ship) { // though it has weight, which no autopilot feels
+        const float nose = ToWorld(ship.GetOrientation(), {0, 0, 1}).DotWith(ship.GetLocalUp());
+        const double height = ship.GetPosition().Length();
+        FlyAt(60, 5);
+        return nose < 0.3f && ship.GetPosition().Length() > height + 15;
+    }
 };
 
 struct Guest : Ship {
@@ -189,7 +196,7 @@ TEST_F(TaskList, LeavesThePlayerInAGentleFlightAboveGround) {
             EXPECT_TRUE(guest.GetAI().FlyToPoint(target));
             FlyAt(frames, 90, [&] { return guest.GetAI().GetTaskCount() > 0; });
             EXPECT_EQ(GetTasks(guest), "");
-            EXPECT_NEAR(ToWorld(guest.GetOrientation(), {0, 0, 1}).DotWith(guest.GetLocalUp()), 0.17f, 0.05f);
+            EXPECT_TRUE(ClimbsGently(guest));
             float lowest = guest.altitude;
             FlyAt(frames, 60, [&] {
                 lowest = std::min(lowest, guest.altitude);
@@ -216,7 +223,7 @@ TEST_F(TaskList, LooksForAWayUpAfterEachOrder) {
     EXPECT_TRUE(guest.GetAI().FlyToPoint({0, -Ground - 500, 2500}));
     EXPECT_TRUE(climbs());
     FlyAt(60, 90, [&] { return guest.GetAI().GetTaskCount() > 0; });
-    EXPECT_NEAR(ToWorld(guest.GetOrientation(), {0, 0, 1}).DotWith(guest.GetLocalUp()), 0.17f, 0.05f);
+    EXPECT_TRUE(ClimbsGently(guest));
 }
 
 TEST_F(TaskList, ThePlayerMovesAHoveringShipUpAndDown) {

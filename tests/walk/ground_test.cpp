@@ -3,6 +3,7 @@
 #include "game/hud.h"
 #include "game/menu_commands.h"
 #include "stations/domna.h"
+#include "tests/ai/orders.h"
 #include "tests/games/gate_flight.h"
 #include "tests/walk/traveller.h"
 #include "world/selection.h"
@@ -135,21 +136,30 @@ TEST(Ground, HasATownUnderARoofAndABurningWreck) {
     });
 }
 
-// It has no dock: the ship hovers beside it.
+// It has no dock: the ship hovers beside it. From far away nobody knows yet how large it is, and older saved
+// games have orders that come from there.
 TEST(Ground, HasATownBesideWhichTheAutopilotStops) {
     Travel([](Player& player, Traveller& traveller) {
-        traveller.Place("beside(scenario.findObject('Greenhouse'), 2500, 900, -1000)");
-        player.Wait(5);
+        const auto hovers = [] { return MyShip().altitude < 40 && MyShip().GetSpeed() < 1; };
+        const auto expectTown = [&] {
+            player.WaitUntil(hovers, 60);
+            player.Wait(20);
+            EXPECT_TRUE(hovers());
+            const LiveObject* const town = Find("Greenhouse");
+            const double away = (MyShip().GetPosition() - town->GetPosition()).Length();
+            EXPECT_GT(away, 1.1f * town->GetRadius());
+            EXPECT_LT(away, 1.5f * town->GetRadius());
+        };
+        traveller.JumpTo("beside(scenario.findObject('Greenhouse'), 20000, 60000, 0)");
         SelectWorldObject(Game().world->FindObject("Greenhouse"));
         player.Press(Game().actionBindings->FindKeyForAction(Action::AutopilotFlyInto));
-        const Ship& ship = Pilot::Ship();
-        const auto hovers = [&] { return ship.altitude < 40 && ship.GetSpeed() < 1; };
-        player.WaitUntil(hovers, 60);
-        player.Wait(20);
-        EXPECT_TRUE(hovers());
-        const auto* const town = dynamic_cast<const Domna*>(Find("Greenhouse"));
-        ASSERT_TRUE(town);
-        EXPECT_LT((ship.GetPosition() - town->GetPosition()).Length(), 1.5f * town->GetRadius());
+        expectTown();
+
+        traveller.Place("beside(scenario.findObject('Greenhouse'), -900, 2000, 300)");
+        player.Wait(5);
+        Order(MyShip(), "'FlyToObject', {'Target' => 'Greenhouse', 'Radius' => 100,"
+                        " 'Point' => vector(0,150,150), 'Hover' => 1}");
+        expectTown();
     });
 }
 
