@@ -63,12 +63,15 @@ public:
         : look(look)
         , outfit(outfit)
         , figure(outfit) {
+        constexpr FieldBox whole{{-0.66f, -0.22f, -0.015f}, {0.66f, 0.26f, 1.5f}},
+            shoulders{{-0.27f, -0.22f, 1.3f}, {0.27f, 0.26f, 1.5f}};
         fine = MeshField([this](const N5mVector& at) { return figure.Measure(at); },
-                         {{-0.66f, -0.22f, -0.015f}, {0.66f, 0.26f, 1.5f}}, Cell);
+                         look.isCaller ? shoulders : whole, Cell);
         for (const MeshVertex& vertex : fine.vertices)
             arms.push_back(figure.ArmPart(vertex.position));
         firstOfHems = fine.vertices.size();
-        AddHems();
+        if (!look.isCaller)
+            AddHems();
     }
 
     DressedBody Make(std::span<const float> errors) {
@@ -89,7 +92,8 @@ public:
         for (const float error : errors)
             addLevel(error * 2 + 0.001f);
         for (const bool isLeft : {true, false})
-            AddHand(isLeft, errors);
+            if (!look.isCaller)
+                AddHand(isLeft, errors);
         if (look.drink.a > 0)
             AddGlass(errors);
         AddCollar(errors);
@@ -277,7 +281,7 @@ private:
         FillArea(BowArea, colours, [&](float u, float v) { return tailor.PaintBow(u, v); });
         FillArea(GlassAreas[0], colours, [&](float, float) { return colourOf(look.drink); });
         FillArea(GlassAreas[1], colours, [](float, float) { return Colour{0.67f, 0.76f, 0.79f, 0.94f}; });
-        made.picture = TxbFile(TgaFile(PictureWidth, PictureHeight, colours));
+        made.picture = TxbFile(TgaFile(PictureWidth, PictureHeight, colours), look.isCaller);
     }
 
     void FillTriangle(const std::array<std::uint16_t, 3>& triangle, Part part,

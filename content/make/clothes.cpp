@@ -527,6 +527,8 @@ void Tailor::PaintShoe(Spot& spot) const {
     Weave(spot, outfit.shoes, Outfit::Leather);
     spot.Sew(ahead - 0.105f, q.y, 0.9f);
     spot.Sew(ahead + 0.02f - 0.3f * height, height, 0.6f);
-    spot.Lay(height - 0.014f, {0.07f, 0.065f, 0.06f, 1});
-    spot.cloth.colour.a = height < 0.014f ? 0.03f : spot.cloth.colour.a;
+    constexpr float sole = 0.022f;
+    spot.Sew(height - sole - 0.006f, ahead, 0.7f);
+    spot.Lay(height - sole, {0.07f, 0.065f, 0.06f, 1});
+    spot.cloth.colour.a = height < sole ? 0.03f : spot.cloth.colour.a;
 }

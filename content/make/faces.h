@@ -22,6 +22,7 @@ struct HairStyle {
     float receding = 0;             // 0 to 1
     float length = 0.03f;           // metres
     float beard = 0, moustache = 0; // metres
+    float peak = 0;                 // how far its line comes down at the parting, in metres
 };
 
 struct Face {

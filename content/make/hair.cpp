@@ -213,7 +213,8 @@ private:
             for (int i = 0; i < 34; ++i) {
                 const float part = (static_cast<float>(i) + Random(0, 0.9f)) / 34, side = (part * 2 - 1) * Pi;
                 const float up = 0.35f + 0.42f * static_cast<float>(layer) + Random(-0.1f, 0.1f);
-                if (std::abs(side) < 0.5f && (layer == 0 || style.fringe < 0.5f))
+                const bool isParted = style.peak < 0; // it frames the forehead
+                if (std::abs(side) < 0.5f && (layer == 0 || style.fringe < 0.5f) && !isParted)
                     continue;
                 const N5mVector at = OnHead(side, up);
                 if (head.AboveHairline(at) < 0.002f)
@@ -264,6 +265,29 @@ private:
                       .isOneSided = true});
             }
         AddKnot(knot + N5mVector{0, -0.02f, 0.006f});
+        if (style.fringe > 0)
+            SweepFringe();
+    }
+
+    // What is too short for the knot: from the parting over the forehead, and before the ears.
+    void SweepFringe() {
+        const float beside = style.parting > 0 ? -1.0f : 1.0f;
+        const auto add = [&](float side, float over, float length, float width, const Comb& comb) {
+            N5mVector at = OnHead(side, -0.5f);
+            for (float up = -0.5f; up < 1.3f && head.AboveHairline(at) < over; up += 0.03f)
+                at = OnHead(side, up);
+            Grow(at, comb,
+                 {.length = length * Random(0.85f, 1.15f), .lift = 0.005f, .width = width, .steps = 8});
+        };
+        for (int i = 0; i < 9; ++i)
+            add(-beside * (0.5f - 0.07f * static_cast<float>(i)), 0.01f, 0.2f * style.fringe, 0.014f,
+                [=](const N5mVector&, float part) {
+                    return N5mVector{beside, 0.3f - part, -0.3f - 0.5f * part};
+                });
+        for (const float side : {-1.22f, -1.12f, 1.12f, 1.22f})
+            add(side, 0.004f, 0.17f * style.fringe, 0.006f, [=](const N5mVector&, float part) {
+                return N5mVector{0.2f * side, 0.25f - 0.4f * part, -1};
+            });
     }
 
     // A ball with locks round it.

@@ -253,6 +253,8 @@ float HeadShape::AboveHairline(const N5mVector& at) const {
     // Hair goes first at the temples, then on top.
     height += style.receding *
               (0.022f * std::exp(-std::pow((side - 0.55f) / 0.3f, 2.0f)) + 0.01f * std::exp(-side * side));
+    const float fromParting = std::atan2(at.x - style.parting, at.y - 0.005f);
+    height -= style.peak * std::exp(-std::pow(fromParting / 0.25f, 2.0f));
     float above = at.z - height;
     if (style.cut == HairStyle::Bald) // a ring of it is left
         above = std::min(above, (1.672f - 0.02f * std::cos(side) - at.z) * (side > 1 ? 1.0f : 4.0f) -

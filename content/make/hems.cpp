@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-// Where cloth ends: rings that lie over the edge, which is too fine for the surface below.
+// Where cloth ends, and the soles of shoes: rings that lie over the edge, which is too fine for the surface
+// below.
 
 namespace {
 
@@ -71,8 +72,8 @@ MeshShape MakeHems(const Figure& figure, const Outfit& outfit) {
     MeshShape hems;
     const N5mVector ahead{0, 1, 0};
     for (const float side : {-1.0f, 1.0f}) {
+        const auto turned = [side](N5mVector v) { return N5mVector{side * v.x, v.y, v.z}; };
         const auto add = [&](const LimbFrame& limb, float along, float way) {
-            const auto turned = [side](N5mVector v) { return N5mVector{side * v.x, v.y, v.z}; };
             AddRing(figure,
                     {turned(limb.start + limb.along * along), turned(limb.along) * way, turned(limb.out),
                      ahead, 14},
@@ -83,6 +84,12 @@ MeshShape MakeHems(const Figure& figure, const Outfit& outfit) {
             add(Figure::Leg, Figure::BootTop, -1);
         else
             add(Figure::Leg, Figure::TrouserEnd, 1);
+        constexpr float middle = 0.045f; // of a shoe, ahead of the leg
+        const LimbFrame& leg = Figure::Leg;
+        AddRing(figure,
+                {turned(leg.start + leg.along * Figure::Sole) + ahead * middle, turned(leg.along),
+                 turned(leg.out), ahead, 36},
+                hems);
     }
     if (outfit.cut != Outfit::Overall)
         AddRing(figure, {{0, -0.01f, outfit.hem}, {0, 0, -1}, {1, 0, 0}, ahead, 28}, hems);

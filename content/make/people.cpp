@@ -15,9 +15,8 @@ using namespace skeleton;
 namespace {
 
 struct PersonMesh : LevelledMesh {
-    PersonMesh()
-        : LevelledMesh{
-              {}, {Levels.cells.size() + 1, MeshTriangles()}, Levels.nearDistance, Levels.farDistance} {}
+    explicit PersonMesh(std::size_t levels)
+        : LevelledMesh{{}, {levels, MeshTriangles()}, Levels.nearDistance, Levels.farDistance} {}
 
     std::vector<Hold> holds; // of the vertices
 
@@ -79,7 +78,8 @@ void AddPart(const HeadPart& part, PersonMesh& mesh) {
     };
     for (std::size_t i = part.firstLevel; i < std::min(mesh.levels.size(), part.endLevel); ++i) {
         constexpr float finest = 0.00015f, far = 0.0012f; // metres
-        const float error = i == 0 ? finest : PersonMesh::ErrorOf(i);
+        const bool isOnly = mesh.levels.size() == 1;      // of a caller
+        const float error = isOnly ? PersonMesh::ErrorOf(1) : i == 0 ? finest : PersonMesh::ErrorOf(i);
         for (const auto& [a, b, c] :
              error > far && !part.coarse.empty() ? part.coarse : Simplified(part.shape, error))
             mesh.levels[i].push_back({place(a), place(b), place(c)});
@@ -87,15 +87,15 @@ void AddPart(const HeadPart& part, PersonMesh& mesh) {
 }
 
 void WriteParts(ModelWriter& file, const char* name, const std::string& texture,
-                const std::vector<HeadPart>& parts) {
-    PersonMesh mesh;
+                const std::vector<HeadPart>& parts, std::size_t levels) {
+    PersonMesh mesh(levels);
     for (const HeadPart& part : parts)
         AddPart(part, mesh);
     WriteMesh(file, name, texture, mesh);
 }
 
 void WriteClothes(ModelWriter& file, const std::string& texture, DressedBody body) {
-    PersonMesh mesh;
+    PersonMesh mesh(0);
     mesh.vertices = std::move(body.vertices);
     mesh.holds = std::move(body.holds);
     mesh.levels = std::move(body.levels);
@@ -123,9 +123,10 @@ std::string WritePerson(const Look& look, DressedBody body, const HeadShape& hea
     // What throws no shadows, and needs none. Rooms would light what is called "hair" with one lamp only.
     std::vector<HeadPart> parts = MakeHair(head);
     std::ranges::move(MakeEyesAndTeeth(head), std::back_inserter(parts));
-    WriteParts(file, "locks", headTexture, parts);
+    const std::size_t levels = body.levels.size();
+    WriteParts(file, "locks", headTexture, parts, levels);
     WriteClothes(file, std::string(look.name) + "Clothes.txb", std::move(body));
-    WriteParts(file, "face", headTexture, MakeHeadSkin(head));
+    WriteParts(file, "face", headTexture, MakeHeadSkin(head), levels);
     file.Close();
     // Of talking heads. Its light goes the way from it to the feet.
     N5mMatrix lamp;
@@ -143,13 +144,13 @@ std::string WritePerson(const Look& look, DressedBody body, const HeadShape& hea
 
 static void MakePerson(const Path& folder, const Look& look) {
     std::vector<float> errors;
-    for (std::size_t level = 1; level <= PersonMesh::Levels.cells.size(); ++level)
+    for (std::size_t level = 1; level <= PersonMesh::Levels.cells.size() && !look.isCaller; ++level)
         errors.push_back(PersonMesh::ErrorOf(level));
     DressedBody body = DressBody(look, errors);
     const HeadShape head(look);
     const std::string name = look.name;
     WriteBytes(folder / (name + "Clothes.txb"), body.picture);
-    WriteBytes(folder / (name + "Face.txb"), TxbFile(PaintHead(head)));
+    WriteBytes(folder / (name + "Face.txb"), TxbFile(PaintHead(head), look.isCaller));
     WriteBytes(folder / (name + ".n5t"), WritePerson(look, std::move(body), head));
 }
 

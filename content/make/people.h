@@ -16,6 +16,7 @@ struct Look {
     const char* name;
     ModelColour skin, hair, lips, iris; // the alpha is the gloss
     ModelColour drink{};                // in his hand; none without colour
+    bool isCaller = false;              // seen on the phone only: from the shoulders up, and from near by
 };
 std::span<const Look> AllLooks();
 

@@ -37,8 +37,8 @@ std::string TgaFile(const Picture& picture);
 std::string BmpFile(const Picture& picture); // without the alpha; the width is a multiple of 4
 std::string TgaFile(int width, int height, const std::vector<Colour>& pixels);
 
-// The same picture with smaller ones for the distance.
-std::string TxbFile(const std::string& tga);
+// The same picture with smaller ones for the distance, or only these: so many are left out.
+std::string TxbFile(const std::string& tga, std::uint32_t leftOut = 0);
 
 // The normals of a landscape of bumps, as colours.
 Picture NormalsOf(Heights& heights);

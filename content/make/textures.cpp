@@ -169,16 +169,17 @@ Picture SmokeAges() {
 
 } // namespace
 
-std::string TxbFile(const std::string& tga) {
+std::string TxbFile(const std::string& tga, std::uint32_t leftOut) {
     TextureImage image;
     if (!image.Read(tga, "picture.tga") || !image.Convert(ImageARGB32) || !image.BuildMipChain(0))
         throw std::runtime_error("a texture can't be made smaller");
+    const std::size_t start = ImageLevelOffset(image.code, leftOut, image.width, image.height);
     std::string description;
     for (const std::uint32_t word :
-         {FormatBitOfImage(image.code), image.width, image.height, image.mipCount, 0u, 0u})
+         {FormatBitOfImage(image.code), image.width, image.height, image.mipCount - leftOut, 0u, 0u})
         AppendWord(description, word);
-    return Chunk("TXTR", Chunk("DESC", description) +
-                             Chunk("TEXB", std::string(image.pixels.begin(), image.pixels.end())));
+    const std::string pixels(image.pixels.begin(), image.pixels.end());
+    return Chunk("TXTR", Chunk("DESC", description) + Chunk("TEXB", pixels.substr(start)));
 }
 
 void MakeTextures(const Path& game) {

@@ -13,7 +13,7 @@ struct Stature {
 
 struct Outfit {
     const char* name;
-    Stature stature;
+    Stature stature{};
 
     enum Cut {
         Jacket,    // with a zip
@@ -26,7 +26,7 @@ struct Outfit {
         Overall    // with a bib and straps over a shirt
     } cut;
     enum Cloth { Plain, Twill, Checked, Striped, Knitted, Leather } cloth;
-    Colour top, shirt, trim, trousers, shoes;
+    Colour top{}, shirt{}, trim{}, trousers{}, shoes{};
     enum Collar { Turned, Upright, Round, Rolled } collar = Turned;
     float hem = 0.93f;   // how high the top ends
     float sleeve = 0.5f; // how far down the arm

@@ -69,6 +69,12 @@ TEST(Guests, StandInTheBarAndTalk) {
 TEST(Guests, ShowTheirFacesWhileTheyTalk) {
     EXPECT_EQ(PlayTarn([](Player& player) {
                   StartGame(player);
+                  const CharactersEnum& all = *TheGame().scenario->GetMission()->characters;
+                  for (std::size_t i = 1; i < all.GetCount(); ++i) { // behind the player
+                      const Character& one = all.At(i);
+                      EXPECT_TRUE(one.GetPhoneName().empty() || FileExists(one.GetHoloModel()))
+                          << one.GetPhoneName() << " has no face";
+                  }
                   auto* const bar = new Harbour(TheGame(), "The Bottle");
                   bar->EnterRoomByName("Bar", false, true);
                   WaitForRoom(player, "The Bottle_Bar");
