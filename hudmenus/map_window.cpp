@@ -68,10 +68,3 @@ bool MapWindow::OnCommand(int command) {
         menu.Close();
     return true;
 }
-
-bool MapWindow::OnKey(int scanCode) {
-    if (scanCode != LeftKey && scanCode != RightKey)
-        return false;
-    SetMode((map->GetMode() + (scanCode == RightKey ? 1 : ModeCount - 1)) % ModeCount);
-    return true;
-}

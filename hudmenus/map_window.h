@@ -11,7 +11,6 @@ public:
     explicit MapWindow(FlightMenu& menu);
 
     bool OnCommand(int command) override;
-    bool OnKey(int scanCode) override;
     void Refresh(float seconds) override;
 
 private:

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/core/vector.h"
 #include "objects/object_pointer.h"
 #include "player/buzzer.h"
 
