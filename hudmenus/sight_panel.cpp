@@ -40,17 +40,17 @@ struct HelpRow {
     int action;
     const char* title = nullptr; // instead of its own
     bool withModifier = false;
+    int opposite = Action::None; // in the same row
 };
 constexpr HelpRow FlightKeys[] = {
-    {Action::Engine_Fwd},
-    {Action::Engine_Rev},
+    {Action::Engine_Fwd, "hud_help_ahead"},
+    {Action::Engine_Rev, "hud_help_back"},
     {Action::Engine_Fwd, "hud_help_orbital_on", true},
     {Action::Engine_Rev, "hud_help_orbital_off", true},
     {Action::Booster},
-    {Action::RollLeft},
-    {Action::RollRight},
-    {Action::Up},
-    {Action::Down},
+    {Action::RollLeft, "hud_help_roll", false, Action::RollRight},
+    {Action::Left, "hud_help_aside", false, Action::Right},
+    {Action::Up, "hud_help_up", false, Action::Down},
     {Action::PrimaryFire},
     {Action::SecondaryFire},
     {Action::NextWeapon},
@@ -62,6 +62,8 @@ constexpr HelpRow FlightKeys[] = {
     {Action::AutoLanding},
     {Action::Shassi},
     {Action::UseShield},
+    {Action::ExtinguishFire},
+    {Action::Phone},
     {Action::NextViewMode},
     {Action::AutoMouseMode},
     {Action::NextHudMode},
@@ -350,7 +352,7 @@ void SightPanel::DrawHelp() {
     float y = top, left = layout.keyNames.x, right = layout.keyTitles.x;
     const float room = layout.keyNames.y - y,
                 row = std::min(line * 1.2f, room / static_cast<float>(rows.size()));
-    for (const auto& [action, otherTitle, withModifier] : rows) {
+    for (const auto& [action, otherTitle, withModifier, opposite] : rows) {
         std::string input = game.actionBindings->GetShortInputName(action);
         const char* const title =
             otherTitle ? Localise(otherTitle) : game.actionBindings->GetActionTitle(action);
@@ -358,6 +360,8 @@ void SightPanel::DrawHelp() {
             continue;
         if (withModifier)
             input = game.actionBindings->GetShortInputName(Action::ModifyKey) + "+" + input;
+        if (opposite != Action::None && game.actionBindings->GetInputName(opposite))
+            input += ", " + game.actionBindings->GetShortInputName(opposite);
         Write(layout.keyNames.x, y, input, ValueColour, true);
         Write(layout.keyTitles.x, y, title, DimColour);
         left = std::min(left, layout.keyNames.x - game.font->GetTextWidth(input));
