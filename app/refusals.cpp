@@ -26,7 +26,7 @@ const char* FindReason(const GameApp& game, int action) {
         return "pager_in_film";
     const Interior* const interior = game.GetCurrentInterior();
     if (interior && (interior->IsRoomActive() || FindGunPost(game.innerObject))) {
-        const bool isAnswer = interior->GetCurrentRoom()->talk.IsTalking(); // in a talk digits are
+        const bool isAnswer = interior->GetCurrentRoom()->talk.HasJustTalked(); // digits are
         return isAnswer || TurnsRoom(action) ? nullptr : "pager_in_room";
     }
     if (ship.observerType != ShipTarn::FromShip)

@@ -106,6 +106,7 @@ void RoomTalk::ShowText(const N5String& text) {
 
 void RoomTalk::BeginDialog(Character& character) {
     partner = &character;
+    sinceTalk = 0;
     room.interior.HideMenuPanels();
     room.game.ShowLetterbox();
     room.camera.control = 0;
@@ -228,6 +229,7 @@ SpokenLine RoomTalk::CutOff() {
 void RoomTalk::ShowPicture(float part) const { room.game.vm->GetGlobalTable().Member("blur").Set(part); }
 
 void RoomTalk::Update(float time) {
+    sinceTalk = IsTalking() ? 0 : sinceTalk + time;
     if (camera.IsMoving()) {
         const float part = camera.Update(time);
         ShowPicture(room.film.GetCamera() ? 1 : part); // which has an eye of its own

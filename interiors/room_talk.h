@@ -18,6 +18,7 @@ public:
     ~RoomTalk() override;
 
     bool IsTalking() const { return partner != nullptr; }
+    bool HasJustTalked() const { return sinceTalk < 1.5f; } // a key may have been meant as an answer
     void TakeDigit(int digit); // from 1 on: chooses the answer that it stands for
     void ChooseAnswer();       // the one that was clicked
     void PassLine();           // on to its next page, or to what is said next
@@ -63,6 +64,7 @@ private:
     TalkCamera camera;
     TalkWindow window;
     Character* partner = nullptr;  // in the dialog
+    float sinceTalk = 10;          // seconds
     WeakReference<Character> seen; // who is looked at
     std::optional<Phrase> phrase;
     struct Pose {

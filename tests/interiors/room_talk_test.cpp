@@ -75,7 +75,8 @@ TEST(RoomTalk, GoesThroughADialogue) {
                   player.Wait(5);
                   player.Photograph("talk_more.png");
                   for (const std::string& line : TheGame().scenario->pager.GetHistory())
-                      EXPECT_FALSE(line.starts_with("After the film")) << "the key means nothing else";
+                      EXPECT_FALSE(line.starts_with("After the film"))
+                          << "the key means nothing else";
                   N5wListBox* const answers =
                       FindControl<N5wListBox>(TheGame().interiorMenu->GetSystem(), [](N5wListBox& list) {
                           return list.command == TalkWindow::ChooseCommand;
@@ -85,7 +86,10 @@ TEST(RoomTalk, GoesThroughADialogue) {
                   const N5wPoint corner = answers->GetScreenPosition();
                   player.Click(corner.x + 8, corner.y + 3.6f); // no
                   player.WaitUntil([] { return !IsTalking(); });
+                  player.Press(2); // as if there were more to say
                   player.Wait(5);
+                  for (const std::string& line : TheGame().scenario->pager.GetHistory())
+                      EXPECT_FALSE(line.starts_with("You can't do that")) << "he didn't mean the ship";
                   EXPECT_EQ(Room().camera.control, RoomCamera::Turns);
                   EXPECT_TRUE(isBack());
                   EXPECT_TRUE(FindButton(TheGame().interiorMenu->GetSystem(), "Take off"));
