@@ -61,8 +61,9 @@ TEST(Autopilot, ObeysItsKeys) {
             game.vm->RunString("w.delete();"); // as when a fight begins
             player.WaitUntil([&] { return pilot.Ship().GetAI().GetTaskCount() == 0; }, 60);
             const auto& lines = game.scenario->pager.GetLines();
-            EXPECT_TRUE(std::ranges::any_of(
-                lines, [](const Pager::Line& line) { return line.text == "The autopilot is off: you fly"; }));
+            EXPECT_TRUE(std::ranges::any_of(lines, [](const Pager::Line& line) {
+                return line.text == "The autopilot is off: you're flying";
+            }));
 
             const TVector<double> start = pilot.Ship().GetPosition(),
                                   ground = game.world->FindObject("Landing Beacon")->CentrePosition();

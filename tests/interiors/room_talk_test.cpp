@@ -75,7 +75,7 @@ TEST(RoomTalk, GoesThroughADialogue) {
                   player.Wait(5);
                   player.Photograph("talk_more.png");
                   for (const std::string& line : TheGame().scenario->pager.GetHistory())
-                      EXPECT_FALSE(line.starts_with("After the film"))
+                      EXPECT_FALSE(line.starts_with("Not before the film is over"))
                           << "the key means nothing else";
                   N5wListBox* const answers =
                       FindControl<N5wListBox>(TheGame().interiorMenu->GetSystem(), [](N5wListBox& list) {

@@ -119,9 +119,9 @@ TEST_F(Saves, ADamagedOneCanBeDeleted) {
     EXPECT_TRUE(Reads(Localise("menu_game_damaged")));
     EXPECT_EQ(complaints, 1) << "the page says it";
     Type(deleteKey);
-    EXPECT_TRUE(Reads("Once more to delete it."));
+    EXPECT_TRUE(Reads("Click again to delete it."));
     Type(deleteKey);
-    EXPECT_FALSE(Reads("Once more to delete it.")) << "no row is selected now";
+    EXPECT_FALSE(Reads("Click again to delete it.")) << "no row is selected now";
     SetMessageBoxHook(before); // from now on nobody complains
     OpenSaves();
     EXPECT_EQ(Rows(), Texts{"Whole"});

@@ -143,7 +143,7 @@ TEST(Saves, BringEverythingBack) {
                   std::filesystem::create_directory("Profiles/Pilot/Blocked.n5c");
                   pilot.Game().SaveGame(false, false, "Blocked", nullptr, SaveAsBinary);
                   pilot.Game().WaitForSaves();
-                  EXPECT_EQ(CountRead("room on the disk"), 1);
+                  EXPECT_EQ(CountRead("the disk full"), 1);
                   std::filesystem::remove("Profiles/Pilot/Blocked.n5c");
                   pilot.Game().ShowLetterbox();
                   player.Press(pilot.Game().actionBindings->FindKeyForAction(Action::QuickSave));

@@ -69,7 +69,7 @@ TEST(Session, IsFoundOrTheMenuSaysWhyNot) {
         Member guest(player, "guest");
         guest.Ask("Join");
         player.WaitUntil([] { return !Pilot::Game().requests.startWorld && Pilot::Game().menu; }, 200);
-        EXPECT_TRUE(guest.Reads("Nobody hosts a game that could be joined."));
+        EXPECT_TRUE(guest.Reads("Nobody is hosting a game to join."));
         player.Wait(2);
         player.Photograph("nobody.png");
         guest.Enter("Host"); // the way is still open

@@ -69,7 +69,7 @@ TEST(Story, SaysThatShipsFallWithoutTheAutopilot) {
         player.WaitUntil([] { return Pilot::Ship().GetExtraEngine().airDensity > 0.5f; }, 60);
         const auto isTold = [&] {
             const std::string news = reader.GetMessages().back();
-            return news.starts_with("The autopilot is off, and you fall");
+            return news.starts_with("The autopilot is off, and you're falling");
         };
         for (int order = 0; order < 2; ++order) { // the second one is no end of the flight
             Pilot::Ship().GetAI().FlyToPoint({0, 0, 5990000});
@@ -95,7 +95,7 @@ TEST(Story, SaysHowTheOrbitalDriveEnds) {
         hold(Action::Engine_Rev, true);
         player.WaitUntil([&] {
             return std::ranges::count(reader.GetMessages(),
-                                      "The orbital drive flies no slower. Left Control+S ends it");
+                                      "The orbital drive can't fly any slower. Left Control+S ends it");
         });
         player.Wait(10);
         EXPECT_GT(Pilot::Ship().GetSpeed(), 900);
@@ -128,7 +128,7 @@ TEST(Story, SaysNothingOfTheOrbitalDriveAfterTheAutopilot) {
         reader.Press(Action::AutopilotFree);
         player.WaitUntil([] { return Pilot::Ship().GetSpeed() < 10; });
         EXPECT_FALSE(std::ranges::count(reader.GetMessages(),
-                                        "The orbital drive flies no slower. Left Control+S ends it"));
+                                        "The orbital drive can't fly any slower. Left Control+S ends it"));
     });
 }
 
@@ -143,8 +143,9 @@ TEST(Story, SaysOnceHowCirclesEndInAFight) {
                 Pilot::Ship().GetEngine(FwdPlanetary).current = 200;
                 player.Wait();
             }
-            return std::ranges::count(reader.GetMessages(),
-                                      "Computer: we fly circles. Slower ships turn into him: S brakes.");
+            return std::ranges::count(
+                reader.GetMessages(),
+                "Computer: we're only flying in circles. A slower ship turns tighter: S brakes.");
         };
         const char* const hit = "trigger event { 'type' => 'ShipHit', 'ship' => scenario.playerShip,"
                                 " 'attacker' => scenario.findObject('Intruder'), 'damage' => 1 };";

@@ -109,7 +109,7 @@ TEST(Ground, IsNotHitByWhoeverTalks) {
         EXPECT_FALSE(MyShip().destroyed);
         EXPECT_GT(MyShip().altitude, 200);
         EXPECT_TRUE(traveller.HasRead("The autopilot is off"));
-        EXPECT_FALSE(traveller.HasRead("You are near it")) << "he wasn't on his way there";
+        EXPECT_FALSE(traveller.HasRead("You are close")) << "he wasn't on his way there";
         EXPECT_TRUE(traveller.IsTrue("scenario.playerShip.totalDamage == 0"));
     });
 }

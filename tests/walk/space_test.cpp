@@ -161,7 +161,7 @@ TEST(Space, HasABomberAtTheOldMine) {
             "bomber.weapons.secondary.missiles = 1; drills = { 'Mine Rig' => 20 };");
         traveller.Await("countOre() == 10", 300);
         player.Photograph("bomber.png");
-        player.WaitUntil([&] { return traveller.HasRead("it has dropped what it had, and runs"); });
+        player.WaitUntil([&] { return traveller.HasRead("it has dropped all it had"); });
         traveller.Hear("'type' => 'ShipDestroyed', 'ship' => bomber, 'destroyer' => scenario.playerShip");
         EXPECT_TRUE(traveller.IsTrue("scenario.Player.cash == cash + 1000"));
     });
