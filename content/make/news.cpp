@@ -11,7 +11,9 @@ constexpr struct Report {
     const char *name, *headlines[2], *ticker;
 } Reports[] = {
     {"news", {"FREIGHTERS OVERDUE", "HARBOUR: STAY CALM"}, "ORE 90  +++  WEATHER IN SPACE: NONE  +++  "},
-    {"news_scorpion", {"SCORPION SHOT DOWN", "PILOT: UNKNOWN"}, "FREIGHTERS ON TIME  +++  ICE IS NOT  +++  "},
+    {"news_scorpion",
+     {"SCORPION SHOT DOWN", "PILOT: UNKNOWN"},
+     "FREIGHTERS ON TIME  +++  ICE IS NOT  +++  SKYRNFALL: NOT A HOLIDAY HERE  +++  "},
     {"news_ice", {"FREE PORT HAS ICE", "FORTY GUESTS SING"}, "WE ASKED THEM TO STOP  +++  ORE 92  +++  "},
     {"news_patience",
      {"PATIENCE IS THROUGH", "FIVE RAIDERS ARE NOT"},
