@@ -119,6 +119,7 @@ void DxPlanet::DrawBody(const BodyView& view) {
     BodyView turned = Turn(view);
     seen = view;
     seen.haze = turned.haze;
+    mist = {};
     const double height = GetHeight(view.camera);
     turned.LightNight(GetNearness(height));
     if (!active || height >= PrepareHeight)
@@ -252,6 +253,7 @@ void DxPlanet::DrawAround(const BodyView& view) {
     air.Draw(turned);
     if (view.showsClouds) {
         DrawClouds(LightClouds(turned));
+        mist = GetMist(view.camera);
     }
     if (!isBelow)
         DrawAurora(view);
@@ -263,11 +265,11 @@ void DxPlanet::DimBehindClouds(const BodyView& view, std::span<const SkyDisc> bo
     if (!view.showsClouds || view.mapLight > 0 || GetHeight(view.camera) > highest)
         return;
     const BodyView turned = view.Turned(GetTurn());
-    const double mist = GetMist(view.camera).a;
+    const double misty = GetMist(view.camera).a;
     veil.Draw(turned, bodies, [&, camera = turned.camera * 1000](const N5mVector& seen) {
         const N5mMatrix& toEye = turned.toEye;
         const N5mVector way{seen.DotWith(toEye.x), seen.DotWith(toEye.y), seen.DotWith(toEye.z)};
-        return std::max(clouds.GetCover(camera, Widen(way)), mist);
+        return std::max(clouds.GetCover(camera, Widen(way)), misty);
     });
 }
 
@@ -301,7 +303,7 @@ N5mVector DxPlanet::GetDaylight(const TVector<double>& position) const {
 EffectHaze DxPlanet::GetHazeBefore(const TVector<double>& position) const {
     constexpr float seenInClouds = 250; // metres
     EffectHaze haze = GetHaze(seen, planet.Radius, position);
-    if (const D3DCOLORVALUE mist = GetMist(seen.camera); mist.a > 0) {
+    if (mist.a > 0) {
         const float more = mist.a / seenInClouds;
         haze.density += more;
         haze.colour = haze.colour + (N5mVector{mist.r, mist.g, mist.b} - haze.colour) * (more / haze.density);

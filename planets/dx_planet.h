@@ -33,10 +33,11 @@ public:
     void DrawAround(const BodyView& view); // air and clouds, through which the sky is seen
     void DimBehindClouds(const BodyView& view, std::span<const SkyDisc> bodies); // before them
     bool IsLow() const { return low; } // the last picture showed the ground from near by
-    EffectHaze GetHazeBefore(const TVector<double>& position) const; // in the last picture; metres
-    N5mVector GetDaylight(const TVector<double>& position) const;    // on smoke, from 0 to 1
-    D3DCOLORVALUE GetMist(const TVector<double>& camera) const;      // of the clouds in which it is
-    double GetCloudTop(const TVector<double>& position) const;       // there; metres over the sea
+    // In the last picture; metres. What is drawn before its clouds gets their mist with them.
+    EffectHaze GetHazeBefore(const TVector<double>& position) const;
+    N5mVector GetDaylight(const TVector<double>& position) const; // on smoke, from 0 to 1
+    D3DCOLORVALUE GetMist(const TVector<double>& camera) const;   // of the clouds in which it is
+    double GetCloudTop(const TVector<double>& position) const;    // there; metres over the sea
 
 private:
     double GetHeight(const TVector<double>& position) const { return position.Length() - planet.Radius; }
@@ -63,6 +64,7 @@ private:
     Atmosphere air;
     const Haze haze;
     BodyView seen;              // in the last picture
+    D3DCOLORVALUE mist{};       // that has been drawn in it
     const FacingPicture shroud; // a glow that is seen from far away
     Landscape landscape;
     Sea sea;

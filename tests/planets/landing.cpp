@@ -92,6 +92,29 @@ TEST(Landing, IsFlownFromOutside) {
     EXPECT_EQ(PlayTarn(play), 0);
 }
 
+// On the last metres in the clouds its roof is seen through thin mist, red and grey as it is.
+TEST(Landing, ShowsTheDomeBelowTheClouds) {
+    const auto play = [](Player& player) {
+        GameApp& game = *GameApp::Get();
+        Pilot(player).StartNewGame();
+        const TVector<double> dome = FindDome(), up = dome * (1 / dome.Length());
+        const N5mMatrix frame = Facing(-up, {up.y, -up.x, 0});
+        game.world->FindLocationSystem("Alba")->SunDirection = (-up).ToFloat();
+        const auto seesRed = [&] { // to the right of the middle
+            game.playerShip->SetOrientation(N5mQuaternion().FromMatrix(frame));
+            game.playerShip->SetPosition(up * 6006860);
+            game.playerShip->Stop();
+            player.Wait();
+            const Picture picture = ReadPicture(DevGetDevice());
+            const std::uint32_t roof = picture.At(picture.width / 2 + 45, picture.height / 2);
+            return (roof >> 16 & 255) > (roof >> 8 & 255) + 25;
+        };
+        player.WaitUntil(seesRed);
+        player.Photograph("dome_in_mist.png");
+    };
+    EXPECT_EQ(PlayTarn(play), 0);
+}
+
 // Beside the dome, where no trees stand.
 TEST(Landing, ShowsTheShadowOfWhoeverIsLow) {
     const auto play = [](Player& player) {
