@@ -61,9 +61,11 @@ void AddCounter(RoomMaker& room) {
         const float z = 1.15f + 0.45f * static_cast<float>(shelf);
         room.AddShape(Turned({{z, 0.56f}, {z + 0.03f, 0.56f}}, 24, {0, CounterY, 0}), Brass);
         for (int i = 0; i < 11; ++i) {
-            const N5mVector place = OnCircle(0.46f, 360.0f / 11 * static_cast<float>(i));
+            const float degrees = 360.0f / 11 * static_cast<float>(i);
+            const N5mVector place = OnCircle(0.46f, degrees);
             if ((i * 5 + shelf * 3) % 8 != 0)
-                AddBottle(room, place.x, CounterY + place.y, z + 0.03f, i * 3 + shelf * 4);
+                AddBottle(room, place.x, CounterY + place.y, z + 0.03f, i * 3 + shelf * 4,
+                          static_cast<double>(degrees));
         }
         for (const float side : {-1.0f, 1.0f})
             room.AddLamp({-0.2f, CounterY + side * 0.32f - 0.01f, z + 0.04f},

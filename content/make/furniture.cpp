@@ -1,6 +1,8 @@
 #include "content/make/furniture.h"
 
 #include <algorithm>
+#include <cmath>
+#include <numbers>
 
 namespace furniture {
 
@@ -16,17 +18,30 @@ void AddStool(RoomMaker& room, float x, float y) {
                   Leather);
 }
 
-void AddBottle(RoomMaker& room, float x, float y, float z, int kind) {
-    const Colour glass[] = {{0.1f, 0.35f, 0.14f},
-                            {0.5f, 0.2f, 0.05f},
-                            {0.12f, 0.3f, 0.5f},
-                            {0.6f, 0.55f, 0.4f},
-                            {0.45f, 0.05f, 0.1f}};
+// Its picture lies round it, with the middle in front.
+void AddBottle(RoomMaker& room, float x, float y, float z, int kind, double facing) {
     const float height = 0.24f + 0.03f * static_cast<float>(kind % 4),
-                wide = 0.035f + 0.006f * static_cast<float>(kind % 3);
-    room.AddShape(
-        Turned({{0, wide}, {height * 0.6f, wide}, {height * 0.75f, 0.013f}, {height, 0.013f}}, 8, {x, y, z}),
-        {"white.tga", glass[kind % 5], 1, 0.75f});
+                wide = 0.035f + 0.006f * static_cast<float>(kind % 3),
+                shoulder = height * (0.52f + 0.05f * static_cast<float>(kind % 3));
+    constexpr int sides = 10; // with corners in front and behind
+    Shape bottle = Lathe({{0, 0.93f * wide},
+                          {0.012f, wide},
+                          {shoulder, wide},
+                          {shoulder + 0.035f, 0.8f * wide},
+                          {shoulder + 0.065f, 0.014f},
+                          {height, 0.013f}},
+                         sides, 1);
+    constexpr float turn = 2 * std::numbers::pi_v<float>;
+    for (Triangle& triangle : bottle.triangles) {
+        const float side = triangle[0].position.x + triangle[1].position.x + triangle[2].position.x;
+        for (Corner& corner : triangle) {
+            const float angle = std::abs(std::atan2(corner.position.x, corner.position.y));
+            corner.u = (static_cast<float>(kind % BottleKinds) + 0.5f + std::copysign(angle, side) / turn) /
+                       BottleKinds;
+            corner.v = corner.position.z / height;
+        }
+    }
+    room.AddShape(bottle.Turned('z', facing - 90).Moved(x, y, z), {"bottles.txb", {1, 1, 1}, 1, 0.6f}, 60);
 }
 
 void AddHangingLamp(RoomMaker& room, float x, float y, float top, float z, const Colour& colour,
@@ -45,6 +60,22 @@ void AddCrate(RoomMaker& room, const N5mVector& low, const N5mVector& size, cons
             room.AddShape(Box(edge * 1.5f, edge * 1.5f, size.z + 0.03f, 1)
                               .Moved(x + edge / 2, y + edge / 2, low.z + size.z / 2),
                           Steel);
+}
+
+void AddPanelledBox(RoomMaker& room, const N5mVector& low, const N5mVector& high) {
+    const RoomSurface panels[] = {{"paint.txb", {0.9f, 0.9f, 0.9f}, 3.2f},
+                                  {"sand.txb", {1, 1, 1}, 3.2f},
+                                  {"teal.txb", {0.9f, 0.9f, 0.9f}, 3.2f},
+                                  {"hull.txb", {0.8f, 0.8f, 0.8f}, 3.2f}};
+    constexpr float usual = 0.75f, gap = 0.02f, thick = 0.03f;
+    room.AddBox(low, high, DarkPlates);
+    const int count = static_cast<int>(std::lround((high.x - low.x) / usual));
+    const float width = (high.x - low.x) / static_cast<float>(count);
+    for (int i = 0; i < count; ++i) {
+        const float left = low.x + width * static_cast<float>(i);
+        room.AddBox({left + gap, high.y, low.z + 0.1f}, {left + width - gap, high.y + thick, high.z - 0.07f},
+                    panels[i % 4]);
+    }
 }
 
 void AddDoor(RoomMaker& room, float x, float y, float facing) {

@@ -19,10 +19,14 @@ inline const Colour Warm{1, 0.7f, 0.4f}, Cold{0.65f, 0.85f, 1}, Amber{1, 0.5f, 0
 
 Shape Turned(const std::vector<Turning>& profile, int sides, const N5mVector& place);
 void AddStool(RoomMaker& room, float x, float y);
-void AddBottle(RoomMaker& room, float x, float y, float z, int kind);
+// Somebody who looks at its label stands in that direction, in degrees from x to y.
+void AddBottle(RoomMaker& room, float x, float y, float z, int kind, double facing = 90);
+inline constexpr int BottleKinds = 5; // side by side in their picture
 void AddHangingLamp(RoomMaker& room, float x, float y, float top, float z, const Colour& colour,
                     float candles);
 void AddCrate(RoomMaker& room, const N5mVector& low, const N5mVector& size, const RoomSurface& surface);
+// Whoever comes in sees panels that were parts of ships.
+void AddPanelledBox(RoomMaker& room, const N5mVector& low, const N5mVector& high);
 // A door in the wall that the viewer has behind him or ahead.
 void AddDoor(RoomMaker& room, float x, float y, float facing);
 // A window in the wall at the left, with its frame.

@@ -106,7 +106,7 @@ std::string Shop() {
     AddDoor(room, -3.6f, front, -1);
 
     // The counter with its terminal, which can be clicked.
-    room.AddBox({-1.8f, -2.2f, 0}, {1.8f, -1.5f, 1}, Machinery);
+    AddPanelledBox(room, {-1.8f, -2.2f, 0}, {1.8f, -1.5f, 1});
     room.AddBox({-1.9f, -2.3f, 1}, {1.9f, -1.4f, 1.06f}, Steel);
     AddTerminal(room, 0.9f, -1.85f, 1.06f);
 
@@ -191,7 +191,7 @@ std::string Hangar() {
             room.AddLamp({x - 2, y - 0.2f, top - 1.4f}, {x + 2, y + 0.2f, top - 1.32f}, {1, 0.82f, 0.6f}, 34);
     }
     // The terminal of those who deal in ships.
-    room.AddBox({5.6f, 11.4f, 0}, {7, 11.9f, 1.1f}, Machinery);
+    AddPanelledBox(room, {5.6f, 11.4f, 0}, {7, 11.9f, 1.1f});
     AddTerminal(room, 6.3f, 11.7f, 1.1f);
     // What lies about.
     AddCrate(room, {-16, 6, 0}, {2.4f, 2.4f, 2.2f}, {"teal.txb", {1, 1, 1}, 3});
@@ -267,6 +267,54 @@ std::string WindowView() {
     return canvas.TgaFile();
 }
 
+// Glass that is lit from behind and from the left, with a label, and foil round the cork.
+std::string Bottles() {
+    constexpr int width = 512, height = 128;
+    constexpr struct {
+        Colour glass, label, foil;
+        float level; // of what is left in it
+    } kinds[BottleKinds] = {{{0.09f, 0.34f, 0.13f}, {0.8f, 0.74f, 0.58f}, {0.62f, 0.1f, 0.1f}, 0.56f},
+                            {{0.52f, 0.22f, 0.05f}, {0.14f, 0.12f, 0.11f}, {0.66f, 0.52f, 0.22f}, 0.36f},
+                            {{0.12f, 0.3f, 0.52f}, {0.82f, 0.84f, 0.86f}, {0.6f, 0.63f, 0.66f}, 0.5f},
+                            {{0.5f, 0.5f, 0.42f}, {0.64f, 0.24f, 0.12f}, {0.12f, 0.12f, 0.13f}, 0.44f},
+                            {{0.42f, 0.05f, 0.1f}, {0.86f, 0.8f, 0.66f}, {0.5f, 0.4f, 0.16f}, 0.6f}};
+    Canvas canvas(width, height);
+    const auto bump = [](float at, float middle, float wide) {
+        return std::exp(-std::pow((at - middle) / wide, 2.0f));
+    };
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x) {
+            const float place = (static_cast<float>(x) + 0.5f) / width * BottleKinds;
+            const auto& [glass, label, foil, level] = kinds[static_cast<int>(place)];
+            const float up = 1 - (static_cast<float>(y) + 0.5f) / height,
+                        angle = (place - std::floor(place) - 0.5f) * 6.2831853f, side = std::abs(angle),
+                        round = 0.3f + 0.7f * std::max(std::cos(angle), 0.0f),
+                        shine = bump(angle, 0.62f, 0.13f) + 0.4f * bump(angle, -0.85f, 0.07f);
+            // Light bends towards the edges.
+            Colour colour = glass * (0.55f + 0.75f * bump(side, 0.95f, 0.3f) + 0.2f * round);
+            if (up > level)
+                colour = Mix(colour, {0.4f, 0.42f, 0.38f}, 0.18f);
+            colour = Mix(colour, glass * 1.9f, 0.7f * bump(up, level, 0.008f));
+            if (up > 0.84f)
+                colour = foil * (0.5f + 0.7f * round);
+            float gloss = 0.65f;
+            if (up > 0.14f && up < 0.43f && side < 1.9f) {
+                const bool isStripe = std::abs(up - 0.39f) < 0.012f || std::abs(up - 0.18f) < 0.012f;
+                const bool isLine = side < 0.5f && std::abs(up - 0.245f) < 0.025f &&
+                                    static_cast<int>(up * height) % 4 < 2 && (x * 7 / 3) % 5 > 0;
+                const bool isSeal = std::hypot(angle / 0.36f, (up - 0.325f) / 0.042f) < 1;
+                colour = (isStripe || isSeal ? foil
+                          : isLine           ? Mix(label, glass, 0.7f)
+                                             : label) *
+                         (0.35f + 0.65f * round);
+                gloss = 0.12f;
+            }
+            canvas.At(x, y) = Mix(colour, {1, 0.96f, 0.88f}, std::min(gloss * shine, 1.0f));
+            canvas.At(x, y).a = 1;
+        }
+    return canvas.TgaFile();
+}
+
 std::string Sign(const std::string& font, const std::string& text, int pixels, float spacing) {
     Canvas measure(1024, 64);
     const Lettering letters(font, pixels);
@@ -289,6 +337,7 @@ void MakeRooms(const Path& content, const Path& game) {
     WriteBytes(textures / "white.tga", TgaFile(white));
     WriteBytes(textures / "wood.tga", TgaFile(Planks()));
     WriteBytes(textures / "room_floor.tga", TgaFile(FloorTiles()));
+    WriteBytes(textures / "bottles.txb", TxbFile(Bottles()));
     WriteBytes(textures / "window_view.tga", WindowView());
     WriteBytes(textures / "sign_shop.tga", Sign(font, "SECOND HAND", 38, 10));
     WriteBytes(textures / "shop_screen.tga",
