@@ -82,13 +82,13 @@ bool IsOutside(const Call& call) {
 }
 bool Fires(const Call& call) { return IsOutside(call) && !call.game.GetCurrentInterior() && !call.IsLever(); }
 bool CommandsAutopilot(const Call& call) {
-    return IsOutside(call) && call.Ship().observerType == ShipTarn::FromShip;
+    return IsOutside(call) && call.Ship().observerType == ShipTarn::FromShip &&
+           !call.Ship().GetDocking().IsOnItsWay(); // a dock that takes the ship in ends each order
 }
 
 // The player has the stick. An autopilot leaves him the throttle, and all of it while it lands.
 bool Flies(const Call& call) {
-    if (!CommandsAutopilot(call) || call.game.multiplayer.IsFurtherMonitor() ||
-        call.Ship().GetDocking().IsOnItsWay())
+    if (!CommandsAutopilot(call) || call.game.multiplayer.IsFurtherMonitor())
         return false;
     const AIShip& pilot = call.Ship().GetAI();
     return pilot.GetTaskCount() == 0 || pilot.FindAutoLanding() || call.action == Action::Engine_Fwd;

@@ -149,7 +149,7 @@ bool Warnings::HitsSomethingWithin(float distance) const {
 }
 
 bool Warnings::IsCrashNear() const {
-    constexpr float near = 4, slow = 30; // seconds; metres per second: nobody dies of that
+    constexpr float near = 10, slow = 30; // seconds; metres per second: nobody dies of that
     return ship.GetSpeed() > slow &&
            (HitsSomethingWithin(ship.GetSpeed() * near) ||
             (ship.HasWeight() && GetSinkingSpeed() > slow && GetSinkingSpeed() * near >= ship.altitude));

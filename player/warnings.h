@@ -31,7 +31,7 @@ public:
     bool IsHot() const;     // of the air's heat or pressure
     bool IsAlarmed() const; // a missile is on its way, or an attack has begun
 
-    bool IsCrashNear() const;  // hardly anybody could still turn away
+    bool IsCrashNear() const;  // whoever has just come here hardly has time to look round and turn away
     bool IsInOwnBlast() const; // of the torpedo that he would drop now, and fly after
 
     float GetSinkingSpeed() const; // metres per second

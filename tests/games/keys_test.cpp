@@ -1,6 +1,7 @@
 #include "ai/ai_ship.h"
 #include "app/game_start.h"
 #include "app/loading_screen.h"
+#include "engine/core/string_table.h"
 #include "engine/gui/console.h"
 #include "engine/script/vm.h"
 #include "game/hud.h"
@@ -340,6 +341,10 @@ TEST(Keys, DoWhatTheirNamesSayWhereTheyMay) {
                               << " in situation " << situation;
                           Game().requests.afterFilm.clear(); // all at once would be a strange wish
                       }
+
+                  Hold(player, Action::AutopilotFlyInto, true); // the dock would end it at once
+                  Hold(player, Action::AutopilotFlyInto, false);
+                  EXPECT_EQ(Game().scenario->pager.GetLines().back().text, Localise("pager_dock_flies"));
 
                   // What was pressed before a film can be let go in it.
                   MyShip().GetDocking().LetGo();

@@ -365,7 +365,7 @@ TEST(Saves, KeepWhatAMissionHasJustDone) {
                   player.WaitUntil([&] { return find("Resolute")->GetModelNode() != nullptr; });
                   const TVector<double> cruiser = find("Resolute")->GetPosition();
                   pilot.Ship().SetVelocity({0, -300, 0});
-                  pilot.Ship().SetPosition(cruiser + TVector<double>{0, 900, 0});
+                  pilot.Ship().SetPosition(cruiser + TVector<double>{0, 2400, 0});
                   EXPECT_TRUE(pilot.Ship().warnings.IsCrashNear());
                   pilot.Ship().SetPosition(cruiser + TVector<double>{0, 5000, 0});
                   EXPECT_FALSE(pilot.Ship().warnings.IsCrashNear());

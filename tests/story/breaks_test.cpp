@@ -35,18 +35,24 @@ TEST(Story, WaitsForWhoeverCatchesHisBreath) {
         watch(15);
         EXPECT_TRUE(reader.GetTitle().starts_with("Mission 3")) << reader.GetTitle();
 
-        reader.Run("scenario.playerShip.godsMode = 1; nextMission('Missions/Rig.n5c', 2);");
+        reader.Run("scenario.playerShip.godsMode = 1; scenario.mission.tasks.add('Look after yourself.');"
+                   "scenario.mission.tasks[1].state = 'done'; nextMission('Missions/Rig.n5c', 2);");
         reader.game.clock.fixedStepMode = false; // her words take their time
         player.WaitUntil([&] { return reader.game.phone->MayBeAnswered(); }, 60);
         reader.game.clock.fixedStepMode = true;
         EXPECT_TRUE(reader.GetTitle().starts_with("Mission 3")) << reader.GetTitle();
+        const std::vector<MissionTask>& tasks = reader.game.scenario->GetMission()->goals;
+        ASSERT_EQ(tasks.size(), 2) << "what nobody can do any more is gone";
+        EXPECT_EQ(tasks[0].state, MissionTask::Done);
         player.Press(reader.game.actionBindings->FindFreeDigits()[0]); // he is ready
         player.WaitUntil([&] { return reader.GetTitle().starts_with("Mission 4"); }, 60);
 
-        reader.Run("nextMission('Missions/Cruiser.n5c', 2);");
+        reader.Run("nextMission('Missions/Cruiser.n5c', 2);"
+                   "scenario.setSelectedObject(scenario.findObject('Free Port'));");
         watch(60);
         EXPECT_TRUE(reader.GetTitle().starts_with("Mission 4")) << reader.GetTitle();
         watch(60); // he neither docks nor answers
         EXPECT_TRUE(reader.GetTitle().starts_with("Mission 7")) << reader.GetTitle();
+        EXPECT_TRUE(reader.IsTrue("scenario.findObject('Free Port').isTarget")) << "he has chosen it";
     });
 }

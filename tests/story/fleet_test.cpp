@@ -119,11 +119,17 @@ TEST(Story, AsksNobodyToShootMinesThatAreGone) {
         EXPECT_TRUE(std::ranges::none_of(reader.GetMessages(), [](const std::string& text) {
             return text.find("those mines") != text.npos;
         }));
+
+        // Whoever shoots down the cruiser that has come goes on without her.
+        reader.Run("scenario.playerShip.godsMode = 1;");
+        player.WaitUntil([&] { return reader.IsTrue("resoluteIsCalled and partAimedAt == 0"); }, 60);
+        reader.Run("scenario.findObject('Resolute').kill(); partsBroken['ForceField'] = true;");
+        player.WaitUntil([&] { return reader.IsTrue("partAimedAt == 1 and partTask > 3"); });
     });
 }
 
-// The guards take those who come out, and say where to aim, to whoever looks there. The Resolute leaves the rest of the Obstinate to
-// him, also when the mines in her way are shot last.
+// The guards take those who come out, and say where to aim, to whoever looks there. The Resolute leaves the
+// rest of the Obstinate to him, also when the mines in her way are shot last.
 TEST(Story, LetsThePlayerTakeTheObstinateApart) {
     PlayStory([](Player& player, Reader& reader) {
         reader.Begin("Cruiser", "Mission 7");
@@ -131,7 +137,9 @@ TEST(Story, LetsThePlayerTakeTheObstinateApart) {
         reader.StepBy(0.1f);
         reader.Run("scenario.playerShip.godsMode = 1;");
         player.WaitUntil([&] { return reader.IsTrue("partAimedAt == 0"); });
-        reader.Run("deleteAll('Boarder', 3); partsBroken['ForceField'] = true;");
+        reader.Run("deleteAll('Boarder', 3); scenario.findObject('Obstinate').godsMode = 1;");
+        player.WaitUntil([] { return IsHunting("Wing 1", "Obstinate"); });
+        reader.Run("partsBroken['ForceField'] = true;");
         player.WaitUntil([&] { return reader.IsTrue("partAimedAt == 1"); });
         player.WaitUntil([] { // her hangar has opened
             return IsHunting("Wing 1", "Boarder 1") || IsHunting("Wing 1", "Boarder 2");

@@ -70,7 +70,15 @@ TEST(Story, MeltsTheIceThatIsShaken) {
         EXPECT_TRUE(reader.IsTrue("scenario.Player.cash == cashBefore + 150"));
         EXPECT_EQ(seeIce(), 0);
 
-        reader.Run("awaitIce(); var i = 0; for (i = 0; i < 2; i = i + 1)"
+        // What he has left in the shop neither melts nor breaks, and no raider asks for it.
+        reader.Run("deleteAll('Thirst', 1); awaitIce();");
+        reader.Post("Timeout", "SomebodyIsThirsty");
+        reader.Run("trigger event { 'type' => 'ShipHit', 'ship' => scenario.playerShip, 'damage' => 50 };");
+        player.Wait(60);
+        EXPECT_TRUE(reader.IsTrue("iceLeft == 1 and not scenario.findObject('Thirst 1')"));
+        EXPECT_EQ(seeIce(), 0);
+
+        reader.Run("scenario.playerShip.cargo.add('Ice', 1); var i = 0; for (i = 0; i < 2; i = i + 1)"
                    " trigger event { 'type' => 'ShipHit', 'ship' => scenario.playerShip, 'damage' => 400 };");
         player.Wait(3);
         EXPECT_TRUE(reader.IsTrue("triesLost == 1")) << "both hits have melted the last of it";

@@ -130,12 +130,20 @@ TEST(Story, SavesEachVictory) {
 // the game.
 TEST(Story, SavesWhoeverLeavesAStationUnlessHeIsShotAt) {
     PlayStory([](Player& player, Reader& reader) {
-        const std::string file = reader.pilot.SaveNamed("Last stop");
-        const auto isSaved = [&] {
+        const std::string file = reader.pilot.SaveNamed("Last stop"), fight = reader.pilot.SaveNamed("Fight");
+        const auto isThere = [&](const std::string& saved) {
             reader.game.WaitForSaves();
-            return FileExists(file);
+            return FileExists(saved);
         };
+        const auto isSaved = [&] { return isThere(file); };
         reader.StepBy(0.1f);
+        reader.Run("trigger event { 'type' => 'ShipHit', 'ship' => scenario.playerShip, 'damage' => 1 };");
+        player.Wait(2);
+        reader.Run("keep('Fight');");
+        player.Wait(20);
+        EXPECT_FALSE(isThere(fight));
+        player.WaitUntil([&] { return isThere(fight); }, 60);
+
         reader.Run("scenario.findObject('Intruder').delete();"
                    "trigger event { 'type' => 'ShipHit', 'ship' => scenario.playerShip, 'damage' => 1 };"
                    "trigger event { 'type' => 'ShipTakeOff', 'ship' => scenario.playerShip,"
