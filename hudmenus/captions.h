@@ -9,6 +9,7 @@ N5String GetCaption(std::vector<Square>& squares, std::size_t index, int mode, c
 
 struct CaptionPlace {
     float left, top, width, height; // parts of the screen
+    bool operator==(const CaptionPlace&) const = default;
 };
 // Where it can be read: there, or below the others that it would cover, or above them at the lower edge.
 float FindFreeTop(const CaptionPlace& wanted, const std::vector<CaptionPlace>& others);

@@ -19,6 +19,7 @@
 #include "people/phone.h"
 #include "platform/clock.h"
 #include "player/ship_tarn.h"
+#include "windows/window_helpers.h"
 
 #include <algorithm>
 
@@ -133,7 +134,7 @@ std::vector<N5wRectangle> FlightMenu::FindDrawers() const {
     std::vector<N5wRectangle> places;
     for (const MenuWindow* const drawer : windows->drawers)
         if (drawer->IsShown())
-            places.push_back(drawer->FindPlace());
+            places.push_back(FindScreenPlace(drawer->GetFrame()));
     return places;
 }
 

@@ -16,12 +16,6 @@ void MenuWindow::SetShown(bool on) {
         on ? frame->Show() : frame->Hide();
 }
 
-N5wRectangle MenuWindow::FindPlace() const {
-    const N5wPoint corner = frame->GetScreenPosition();
-    const N5wRectangle& size = frame->GetRectangle();
-    return {corner.x, corner.x + size.Width(), corner.y, corner.y + size.Height()};
-}
-
 MenuDrawer::MenuDrawer(FlightMenu& menu, const char* section, int toggleCommand)
     : MenuWindow(menu, section)
     , toggleCommand(toggleCommand)

@@ -15,7 +15,6 @@ public:
 
     void SetShown(bool on);
     bool IsShown() const { return frame->IsVisible(); }
-    N5wRectangle FindPlace() const; // on the screen
     const N5wWindow& GetFrame() const { return *frame; }
 
     virtual bool OnCommand(int command) = 0;               // true when it was this window's

@@ -3,15 +3,19 @@
 #include "engine/script/vm.h"
 #include "game/hud.h"
 #include "game/running_game.h"
+#include "hudmenus/arrow_ring.h"
 #include "hudmenus/call_panel.h"
 #include "hudmenus/mark_frames.h"
 #include "hudmenus/sight_panel.h"
 #include "hudmenus/steering_arrows.h"
+#include "interiors/interior_menu.h"
 #include "objects/location.h"
 #include "objects/scenario.h"
+#include "player/gun_post.h"
 #include "player/ship_tarn.h"
 #include "player/surroundings.h"
 #include "weaponry/weapon.h"
+#include "windows/window_helpers.h"
 
 #include <algorithm>
 #include <cmath>
@@ -71,9 +75,10 @@ private:
     void DrawLead(const Candidate& candidate);
     void DrawTrail(const TVector<double>& position, MarkPicture picture);
     void DrawArrow(const Arrow& arrow);
-    float FindArrow(float x, float y, bool marked) const; // how much of the way from the middle it stands off
-    std::vector<CaptionPlace> FindMessages() const;       // which nothing may cover
+    std::vector<CaptionPlace> FindMessages() const; // which nothing may cover
     void FindCovers();
+    std::vector<CaptionPlace> FindPanels() const; // of windows that stay
+    CaptionPlace FindMiddle() const;              // where an arrow would be in the way
     bool IsForDevelopers() const;
 
     RunningGame& game;
@@ -89,10 +94,11 @@ private:
     bool sameHeightOnly = false;
     std::vector<CaptionPlace> readings; // of the ship
     std::vector<CaptionPlace> talk;     // what is said on the phone
-    std::vector<CaptionPlace> drawers;  // of the panel
-    std::vector<CaptionPlace> covers;   // below which nobody would see an arrow
-    float leadFade = 0;                 // 1: the aiming cross stands where to aim
-    Sight::Post post;                   // in this picture
+    std::vector<CaptionPlace> panels;
+    std::vector<CaptionPlace> covers; // below which nobody would see an arrow
+    ArrowRing arrowRing{0.05f, 0.475f}, markedRing{0.075f, 0.456f};
+    float leadFade = 0; // 1: the aiming cross stands where to aim
+    Sight::Post post;   // in this picture
 };
 
 void Overlay::Draw(Pass pass) {
@@ -129,6 +135,18 @@ float Overlay::GetDistance(const Candidate& candidate) const {
 
 // ---- Arrows at the border
 
+// From the middle of the screen to a place, or to where one turns to see it. Whoever is right behind is
+// below: else his arrow would jump from side to side.
+static ArrowRing::Point FindWay(const ScreenView::Place& place) {
+    const float x = place.x - 0.5f, y = place.y - 0.5f;
+    if (place.depth >= 0)
+        return {x, y};
+    constexpr float near = 0.3f, outside = 1.5f;
+    const float down = std::max(near - std::hypot(x, y), 0.0f) - y; // the projection has mirrored it
+    const float scale = outside / std::max(std::hypot(x, down), 0.001f);
+    return {-x * scale, down * scale};
+}
+
 void Overlay::DrawArrows() {
     FindCovers();
     std::vector<Arrow> arrows;
@@ -143,28 +161,20 @@ void Overlay::DrawArrows() {
             modes.Get(candidate.mark.side) == Nothing)
             continue;
         Arrow arrow{candidate.mark, (candidate.position - post.place).ToFloat(), away};
-        const bool behind = place.depth < 0; // it was mirrored once by the projection already
-        arrow.x = behind ? 1 - place.x : place.x;
-        arrow.y = behind ? 1 - place.y : place.y;
+        const ArrowRing::Point way = FindWay(place);
+        arrow.x = way.x;
+        arrow.y = way.y;
         AddArrow(arrows, arrow);
     }
     for (const Arrow& arrow : arrows)
         DrawArrow(arrow);
 }
 
-static float GetArrowSize(bool marked) { return marked ? 0.075f : 0.05f; }
-
-float Overlay::FindArrow(float x, float y, bool marked) const {
-    const float border = marked ? 0.456f : 0.475f, size = GetArrowSize(marked);
-    const float longest = std::max({std::abs(x), std::abs(y), 0.001f});
-    return FindFreeReach(x, y, border / longest, size, size * ScreenQuads::Aspect, covers);
-}
-
 void Overlay::DrawArrow(const Arrow& arrow) {
-    const float x = arrow.x - 0.5f, y = arrow.y - 0.5f, size = GetArrowSize(arrow.marked),
-                part = FindArrow(x, y, arrow.marked);
+    const ArrowRing& ring = arrow.marked ? markedRing : arrowRing;
+    const ArrowRing::Point place = ring.Find(arrow.x, arrow.y);
     const bool bright = arrow.selected || arrow.sort == Mark::CheckPoint;
-    quads.Add({0.5f + x * part, 0.5f + y * part, size, size, std::atan2(y, x),
+    quads.Add({0.5f + place.x, 0.5f + place.y, ring.size, ring.size, std::atan2(arrow.y, arrow.x),
                White(bright ? 255 : HudAlphaForDistance(arrow.distance))});
     quads.Draw(pictures[MarkPictures::GetArrow(arrow)]);
 }
@@ -197,7 +207,7 @@ void Overlay::DrawSquares() {
     std::vector<CaptionPlace> taken = readings;
     call.KeepOff(taken);
     std::ranges::copy(talk, std::back_inserter(taken));
-    std::ranges::copy(drawers, std::back_inserter(taken));
+    std::ranges::copy(panels, std::back_inserter(taken));
     std::ranges::move(FindMessages(), std::back_inserter(taken));
     frames.Draw(squares, std::move(taken), post.isHelm ? triggers.GetGuidedLauncher() : nullptr);
 }
@@ -219,12 +229,8 @@ void Overlay::FindCovers() {
     readings = panel.TakeReadings();
     talk = call.TakeGround();
     covers = FindMessages();
-    drawers.clear();
-    if (game.hudMenu)
-        for (const N5wRectangle& drawer : game.hudMenu->FindDrawers())
-            drawers.push_back(
-                {drawer.left / 100, drawer.top / 100, drawer.Width() / 100, drawer.Height() / 100});
-    for (const std::vector<CaptionPlace>& places : {readings, talk, drawers})
+    panels = FindPanels();
+    for (const std::vector<CaptionPlace>& places : {readings, talk, panels})
         covers.insert(covers.end(), places.begin(), places.end());
     for (const CabinaBase::ScreenSpot& scope : game.playerShip->FindScopes()) {
         const float height = scope.width * ScreenQuads::Aspect;
@@ -239,6 +245,36 @@ void Overlay::FindCovers() {
             covers.push_back({left, top, width, 1 - top});
         }
     }
+    for (ArrowRing* const ring : {&arrowRing, &markedRing})
+        ring->Avoid(covers, FindMiddle());
+}
+
+std::vector<CaptionPlace> Overlay::FindPanels() const {
+    std::vector<CaptionPlace> places;
+    const auto add = [&places](const N5wRectangle& panel) {
+        places.push_back({panel.left / 100, panel.top / 100, panel.Width() / 100, panel.Height() / 100});
+    };
+    if (game.hudMenu)
+        std::ranges::for_each(game.hudMenu->FindDrawers(), add);
+    const bool isAtGuns = game.interiorMenu && FindGunPost(game.innerObject); // rooms have buttons
+    for (const N5wWindow* window = isAtGuns ? game.interiorMenu->GetKit().root->GetFirstChild() : nullptr;
+         window; window = window->GetNext())
+        if (window->IsVisible())
+            add(FindScreenPlace(*window));
+    return places;
+}
+
+// Round the sight, and down to the player's own ship where he sees it.
+CaptionPlace Overlay::FindMiddle() const {
+    constexpr float left = 0.25f, top = 0.2f, sight = 0.62f;
+    constexpr float flat = 0.15f; // half the height of a ship, for its width
+    float bottom = sight;
+    if (const ShipTarn& ship = *game.playerShip; post.isHelm && !ship.IsCockpitView()) {
+        const ScreenView::Place place = post.Project(ship.GetPosition());
+        bottom = std::max(bottom, place.y + flat * GetFrameSize(post.view, ship.GetRadius(), place.depth) *
+                                                ScreenQuads::Aspect);
+    }
+    return {left, top, 1 - 2 * left, bottom - top};
 }
 
 // Where to aim, so that the shots and the target meet.
@@ -262,23 +298,20 @@ void Overlay::DrawLead(const Candidate& candidate) {
 // Small arrows from the middle towards where the player wants to go, when it isn't ahead.
 void Overlay::DrawTrail(const TVector<double>& position, MarkPicture picture) {
     const ScreenView::Place place = post.Project(position);
-    float x = place.x - 0.5f, y = place.y - 0.5f;
-    if (place.depth < 0) {
-        const float length = std::max(std::hypot(x, y), 0.001f);
-        x *= -1.5f / length;
-        y *= -1.5f / length;
-    }
+    const auto [x, y] = FindWay(place);
     const float length = std::hypot(x, y);
     constexpr float ahead = 0.1414f;
     if (length < ahead)
         return;
-    constexpr float space = 0.056f; // before the larger arrow
-    const float arrow = FindArrow(x, y, true) - space / std::max(std::abs(x), std::abs(y));
-    const float reach = length * std::min(arrow, 1.0f);
+    constexpr float space = 0.056f, largest = 0.04f; // before the larger arrow; of these
+    const ArrowRing::Point arrow = markedRing.Find(x, y);
+    const float wanted = std::min(length, std::hypot(arrow.x, arrow.y) - space);
+    const float reach =
+        length * FindFreeReach(x, y, wanted / length, largest, largest * ScreenQuads::Aspect, covers);
     const int count = static_cast<int>(reach * 10);
     for (int i = 1; i <= count; ++i) {
         const float part = 0.1f * static_cast<float>(i) / length,
-                    size = 0.04f * static_cast<float>(i + 1) / static_cast<float>(i + 2);
+                    size = largest * static_cast<float>(i + 1) / static_cast<float>(i + 2);
         quads.Add({0.5f + x * part, 0.5f + y * part, size, size, std::atan2(y, x), White(160)});
     }
     quads.Draw(pictures[picture]);

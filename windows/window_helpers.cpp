@@ -19,6 +19,12 @@ bool IsSmallScreen() { return GetScreenSize().x <= 800; }
 
 float GetLayoutZoom() { return GetScreenSize().y / (IsSmallScreen() ? 600 : 768); }
 
+N5wRectangle FindScreenPlace(const N5wWindow& window) {
+    const N5wPoint corner = window.GetScreenPosition();
+    const N5wRectangle& size = window.GetRectangle();
+    return {corner.x, corner.x + size.Width(), corner.y, corner.y + size.Height()};
+}
+
 N5wRectangle AlignWindowToPixels(const N5wPoint& corner, const N5wPoint& texels, const N5wWindow* parent) {
     const N5wPoint screen = GetScreenSize(), origin = parent ? parent->GetScreenPosition() : N5wPoint{};
     const auto snap = [](float start, float before, float pixels) {

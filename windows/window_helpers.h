@@ -5,6 +5,8 @@
 #include <string>
 #include <string_view>
 
+N5wRectangle FindScreenPlace(const N5wWindow& window); // per cent of the screen
+
 // ---- Places on whole pixels
 
 // Where a window with this corner shows a texture's part texel by pixel. The corner is relative to the parent

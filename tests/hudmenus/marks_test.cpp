@@ -1,3 +1,4 @@
+#include "hudmenus/arrow_ring.h"
 #include "hudmenus/captions.h"
 #include "hudmenus/hud_modes.h"
 #include "objects/multitarget_object.h"
@@ -137,6 +138,55 @@ TEST(Arrows, StayClearOfInstruments) {
         const CaptionPlace place{0.5f + x * reach - size / 2, 0.5f + y * reach - size / 2, size, size};
         EXPECT_FLOAT_EQ(FindFreeTop(place, others), place.top) << x << ", " << y;
     }
+}
+
+// Whoever flies evenly round the player: his arrow is never lost, and leaps only where there is no way round.
+TEST(Arrows, StandBesideWhatMayNotBeCovered) {
+    const std::vector<CaptionPlace> messages{{0.25f, 0, 0.5f, 0.085f}},
+        call{{0.03f, 0.02f, 0.09f, 0.12f}, {0.025f, 0.135f, 0.29f, 0.23f}},
+        damage{{0.29f, 0.82f, 0.42f, 0.18f}, {0, 0.8f, 0.13f, 0.18f}, {0.84f, 0.93f, 0.15f, 0.06f}},
+        cockpit{{0, 0.72f, 1, 0.28f}}, nearSight{{0.27f, 0.41f, 0.05f, 0.2f}};
+    constexpr CaptionPlace round{0.25f, 0.2f, 0.5f, 0.62f}, inCockpit{0.25f, 0.2f, 0.5f, 0.42f};
+    const struct {
+        const char* name;
+        CaptionPlace middle;
+        std::vector<const std::vector<CaptionPlace>*> covers;
+        int leaps;
+    } pictures[] = {{"calm", round, {&messages, &nearSight}, 0},
+                    {"call", round, {&messages, &call}, 1},
+                    {"damage", round, {&messages, &damage}, 1},
+                    {"cockpit", inCockpit, {&messages, &cockpit, &nearSight}, 0},
+                    {"all", round, {&messages, &call, &damage}, 2}};
+    const auto overlap = [](const CaptionPlace& one, const CaptionPlace& other) {
+        return one.left < other.left + other.width && other.left < one.left + one.width &&
+               one.top < other.top + other.height && other.top < one.top + one.height;
+    };
+    for (const auto& [name, middle, groups, most] : pictures)
+        for (const auto& [size, border] : {std::pair{0.05f, 0.475f}, {0.075f, 0.456f}}) {
+            SCOPED_TRACE(name);
+            std::vector<CaptionPlace> covers;
+            for (const auto* group : groups)
+                covers.insert(covers.end(), group->begin(), group->end());
+            ArrowRing ring(size, border);
+            ring.Avoid(covers, middle);
+            int leaps = 0;
+            ArrowRing::Point last = ring.Find(1, 0);
+            for (int degrees = 0; degrees <= 360; ++degrees) {
+                const float angle = static_cast<float>(degrees) * std::numbers::pi_v<float> / 180;
+                const auto [x, y] = ring.Find(std::cos(angle), std::sin(angle));
+                constexpr float touch = 0.002f;
+                const float width = size - touch, height = size * 4 / 3 - touch;
+                const CaptionPlace arrow{0.5f + x - width / 2, 0.5f + y - height / 2, width, height};
+                for (const CaptionPlace& cover : covers)
+                    EXPECT_FALSE(overlap(arrow, cover)) << degrees;
+                EXPECT_FALSE(overlap({0.5f + x, 0.5f + y, 0, 0}, middle)) << degrees;
+                EXPECT_TRUE(overlap(arrow, {0, 0, 1, 1}) && std::max(std::abs(x), std::abs(y)) < 0.48f);
+                constexpr float leap = 0.15f;
+                leaps += std::hypot(x - last.x, y - last.y) > leap;
+                last = {x, y};
+            }
+            EXPECT_LE(leaps, most);
+        }
 }
 
 TEST(Captions, StayOnTheScreenHoweverLargeTheObjectIs) {
