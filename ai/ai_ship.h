@@ -45,6 +45,8 @@ public:
     bool FlyToPoint(const TVector<double>& point);
     bool StartFollow(const LiveObject& target);
     bool StartApproach(const LiveObject& target); // docks, lands or flies in, whatever can be done there
+    bool HasLandBelow() const;                    // it flies so low that it may mean that
+    bool StartLandingBelow();
     bool MayJoinWingOf(const Ship& leader) const; // he leads one of the same side
     bool JoinWingOf(const Ship& leader);
 

@@ -7,6 +7,7 @@
 #include "objects/location.h"
 #include "ships/ship.h"
 #include "stations/station_kinds.h"
+#include "world/location.h"
 #include "world/ship.h"
 
 // What the player can tell the autopilot to do: a single task each.
@@ -66,6 +67,20 @@ bool AIShip::StartApproach(const LiveObject& target) {
     if (record && record->Hostility != Enemy && std::string_view(type) == "FlyToObject")
         parameters.Member("Hover").Set(true); // whoever wanted in wants to see it, at least
     return StartOrder(type, parameters);
+}
+
+bool AIShip::HasLandBelow() const {
+    constexpr float low = 50000; // metres
+    const TarnLocation* const location = ship.game.starSystem.get();
+    const auto* const planet = location ? dynamic_cast<const dmPlanet*>(location->GetDescription()) : nullptr;
+    return planet && (planet->Type == dmPlanet::Earth || planet->Type == dmPlanet::Small) &&
+           ship.altitude < low && !ship.HasCollidable();
+}
+
+bool AIShip::StartLandingBelow() {
+    const N5cHandle parameters = N5cHandle::New<N5cTable>();
+    parameters.Member("Point").Set(N5cHandle::New<N5cVector>(ship.GetPosition()));
+    return StartOrder("LandOnObject", parameters);
 }
 
 bool AIShip::MayJoinWingOf(const Ship& leader) const {

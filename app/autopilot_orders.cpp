@@ -3,6 +3,7 @@
 #include "ai/ai_ship.h"
 #include "app/game_app.h"
 #include "mission/mission.h"
+#include "objects/artificial_object.h"
 #include "objects/object_reference.h"
 #include "objects/scenario.h"
 #include "player/ship_tarn.h"
@@ -24,6 +25,30 @@ LiveObject* ChooseTarget(ShipTarn& ship) {
     if (!GetSelectedWorldObject() && !GetSelectedWorldPoint())
         SelectTarget(ship, TargetKey::Goal);
     return FindTarget();
+}
+
+// What he would meet on his way straight down.
+dmLocationObject* FindPlaceBelow(const ShipTarn& ship) {
+    constexpr double wide = 3000; // metres
+    constexpr float floating = 50;
+    const double height = ship.GetPosition().Length();
+    dmLocationObject* found = nullptr;
+    double nearest = std::min(wide, 0.5 * ship.altitude);
+    for (const LiveObject* const object : AllCollection<LiveObject>::Array) {
+        const auto* const placed = dynamic_cast<const ArtificialObject*>(object);
+        dmLocationObject* const record = placed ? placed->GetDescription() : nullptr;
+        if (!record || !record->ShowInHud || record->Hostility == Enemy || !placed->IsOnGround() ||
+            placed->place.altitude > floating)
+            continue;
+        const TVector<double> place = placed->GetPosition();
+        const double aside =
+            (ship.GetPosition() * (place.Length() / height) - place).Length() - placed->GetRadius();
+        if (aside >= nearest)
+            continue;
+        nearest = aside;
+        found = record;
+    }
+    return found;
 }
 
 // One order takes the place of another, and the panel in which it was chosen stays. An order that can't be
@@ -84,9 +109,26 @@ void FlyToSelected(GameApp& game) {
     AnswerAboutTarget(game, object ? pilot.StartFollow(*object) : point && pilot.FlyToPoint(point->position));
 }
 
+static void LandBelow(GameApp& game) {
+    ShipTarn& ship = *game.playerShip;
+    if (ship.IsSystemWorking(AutopilotSystem))
+        EndOrder(game);
+    const bool obeys = ship.GetAI().StartLandingBelow();
+    Answer(game, obeys);
+    if (obeys)
+        ship.Answer("pager_lands_below");
+}
+
 void FlyIntoSelected(GameApp& game) {
     AIShip& pilot = game.playerShip->GetAI();
+    const bool hasChosen = GetSelectedWorldObject() || GetSelectedWorldPoint();
     const LiveObject* object = ChooseTarget(*game.playerShip);
+    if (!hasChosen && pilot.HasLandBelow() && (!object || IsHighAbove(game, object->GetPosition()))) {
+        SelectWorldObject(FindPlaceBelow(*game.playerShip));
+        object = FindTarget();
+        if (!object)
+            return LandBelow(game);
+    }
     const SelectedWorldPoint* point = GetSelectedWorldPoint(); // a race's start
     if ((object || point) && game.playerShip->IsSystemWorking(AutopilotSystem))
         EndOrder(game);

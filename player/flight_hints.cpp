@@ -5,7 +5,10 @@
 #include "game/input/action_bindings.h"
 #include "game/running_game.h"
 #include "player/ship_tarn.h"
+#include "player/surroundings.h"
 #include "ships/ship_docking.h"
+#include "world/location_object.h"
+#include "world/selection.h"
 
 #include <algorithm>
 #include <array>
@@ -16,6 +19,7 @@ void FlightHints::Update(float time) {
     WatchStall();
     WatchBrakes(time);
     WatchLanding(time);
+    WatchDescent();
 }
 
 bool FlightHints::HitsGroundSoon() const {
@@ -82,4 +86,18 @@ void FlightHints::WatchLanding(float time) {
     const float before = std::exchange(landsInVain, isInVain ? landsInVain + time : 0);
     if (before < patience && landsInVain >= patience)
         ship.ShowOnPager("pager_landing_blocked");
+}
+
+// The denser the air, the slower the orbital drive: down to the ground he would need minutes.
+void FlightHints::WatchDescent() {
+    constexpr float sinking = 200; // metres per second
+    const dmLocationObject* const target = GetSelectedWorldObject();
+    if (!ship.GetAI().HasLandBelow())
+        toldOfDescent = false;
+    else if (!toldOfDescent && ship.GetAI().GetTaskCount() == 0 && ship.warnings.RunsOrbitalDrive() &&
+             ship.warnings.GetSinkingSpeed() > sinking && !ship.app.IsCutScene() &&
+             !(target && IsHighAbove(ship.app, target->CentrePosition()))) {
+        toldOfDescent = true;
+        ship.ShowOnPager("pager_slow_descent");
+    }
 }

@@ -16,6 +16,7 @@ private:
     void WatchStall();
     void WatchBrakes(float time);
     void WatchLanding(float time);
+    void WatchDescent();
 
     ShipTarn& ship;
     static constexpr float Used = 3; // seconds, after which nobody is surprised any more
@@ -24,6 +25,7 @@ private:
     float brakedInVain = 0;          // for how long
     bool toldOfBrakes = false;       // since the orbital drive runs
     bool knowsBrakes = false;        // he has ended it himself
+    bool toldOfDescent = false;      // since he came from space
     bool hovered = true;             // a saved game keeps the line on it
     float landsInVain = 0;           // for how long
 };

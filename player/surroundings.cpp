@@ -186,6 +186,11 @@ bool IsBehindPlanet(const RunningGame& game, const TVector<double>& position) {
     return nearest > 0 && nearest < 1 && (eye + way * nearest).Length() < radius;
 }
 
+bool IsHighAbove(const RunningGame& game, const TVector<double>& position) {
+    constexpr double high = 50000; // metres
+    return position.Length() > game.playerShip->GetPosition().Length() + high;
+}
+
 const dmLocationObject* FindNamesake(const dmLocationObject& record) {
     if (record.kind != ObjectKind::Gate)
         return &record;

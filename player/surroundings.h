@@ -24,6 +24,9 @@ std::vector<Candidate> FindCandidates(const RunningGame& game);
 // The ground lies between it and the player.
 bool IsBehindPlanet(const RunningGame& game, const TVector<double>& position);
 
+// So far above the player that he doesn't mean it while he comes down to the ground.
+bool IsHighAbove(const RunningGame& game, const TVector<double>& position);
+
 // Whose name is shown for an object. Gates are called after the one at the other end; null when there is
 // none.
 const dmLocationObject* FindNamesake(const dmLocationObject& record);

@@ -101,15 +101,24 @@ public:
         return isSeen ? std::hypot(at.x - place.x, at.y - place.y) : -1;
     }
 
-    float GetDepth(const TVector<double>& position, float radius, float filling = 1) const {
+    // Reach: how many times its frame still is at it.
+    float GetDepth(const TVector<double>& position, float radius, float filling = 1, float reach = 1) const {
         const ScreenView::Place at = post.Project(position);
         if (at.depth <= 0)
             return -1;
         const float size = GetFrameSize(post.view, radius, at.depth);
-        const bool isNear = std::abs(at.x - place.x) <= size / 2 && std::abs(at.y - place.y) <= size * 2 / 3;
+        const bool isNear =
+            std::abs(at.x - place.x) <= reach * size / 2 && std::abs(at.y - place.y) <= reach * size * 2 / 3;
         if (!isNear || IsBehindPlanet(ship.app, position))
             return -1;
         return size < filling ? at.depth : at.depth + BehindAll;
+    }
+
+    // On the screen.
+    bool IsLarge(const LiveObject& object) const {
+        constexpr float small = 0.08f;
+        const float depth = post.Project(object.GetPosition()).depth;
+        return depth > 0 && GetFrameSize(post.view, object.GetRadius(), depth) > small;
     }
 
 private:
@@ -164,29 +173,42 @@ bool SelectTarget(ShipTarn& ship, TargetKey key) {
     return nearest.record != nullptr;
 }
 
-// Seen from far away, things that stand together are one: what a mission has marked is meant then.
+// Seen from far away, things that stand together are one: what a mission has marked is meant then. So it is
+// when the mouse, which turns the ship, has just slipped off its small frame onto something large behind it.
 bool SelectTargetByCursor(ShipTarn& ship) {
     constexpr float together = 0.9f; // of the way
+    constexpr float slipped = 2.5f;  // frames
     const Cursor cursor(ship);
     std::vector<std::pair<LiveObject*, float>> found; // with their depths
+    Choice missed;
     ForEachKnown(ship, [&](LiveObject& object, dmLocationObject& record) {
         const bool isMarked = record.flags & dmLocationObject::SelectedBold;
         if (record.kind == ObjectKind::LandscapeObject && record.OnGround && !isMarked)
             return; // woods and houses
-        const float depth = cursor.GetDepth(object.GetPosition(), object.GetRadius(), isMarked ? 1 : 0.3f);
+        const TVector<double> place = object.GetPosition();
+        const float depth = cursor.GetDepth(place, object.GetRadius(), isMarked ? 1 : 0.3f),
+                    beside = isMarked ? cursor.GetDepth(place, object.GetRadius(), 1, slipped) : -1;
         if (depth > 0)
             found.emplace_back(&object, isMarked ? depth * together : depth);
+        else if (beside > 0)
+            missed.Offer(&record, MultitargetObject::None, beside);
     });
     Choice nearest;
+    bool isLarge = false;
     for (const auto& [object, depth] : found) {
         const bool isMarked = object->GetDescription()->flags & dmLocationObject::SelectedBold;
         const auto hides = [&cursor, object = object](const auto& other) {
             return other.second >= Cursor::BehindAll * together && other.first != object &&
                    cursor.IsHiddenBy(*other.first, *object);
         };
-        if (isMarked || !std::ranges::any_of(found, hides)) // marks are seen through everything
-            nearest.Offer(object->GetDescription(), MultitargetObject::None, depth);
+        if (!isMarked && std::ranges::any_of(found, hides)) // marks are seen through everything
+            continue;
+        nearest.Offer(object->GetDescription(), MultitargetObject::None, depth);
+        if (nearest.record == object->GetDescription())
+            isLarge = cursor.IsLarge(*object);
     }
+    if (isLarge && missed.record && missed.away < nearest.away)
+        nearest = missed;
     Select(nearest);
     return nearest.record != nullptr;
 }

@@ -80,6 +80,14 @@ TEST(Autopilot, ObeysItsKeys) {
             InjectInput(InputKind::Keyboard, down, 0);
             player.Press(game.actionBindings->FindKeyForAction(Action::AutopilotWing));
             EXPECT_TRUE(pilot.Ship().GetAI().FindAutoLanding()) << "the beacon leads no wing";
+            for (const auto& [goal, task] :
+                 {std::pair("Harbour", "LandOnObject"), {"Winter Gate", "FlyIntoGate"}}) {
+                game.vm->RunString("scenario.findObject('" + std::string(goal) + "').selectBold();");
+                SelectWorldObject(nullptr);
+                player.Press(game.actionBindings->FindKeyForAction(Action::AutopilotFlyInto));
+                EXPECT_STREQ(pilot.Ship().GetAI().GetTask(0)->GetTypeName(), task) << goal;
+                game.vm->RunString("scenario.findObject('" + std::string(goal) + "').unselect();");
+            }
             pilot.Ship().SetPosition(start);
 
             order("Terna Gate", Action::AutopilotFlyInto);

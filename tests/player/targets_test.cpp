@@ -133,6 +133,29 @@ TEST_F(Seat, ChoosesTargetsAndTheirParts) {
     SelectWorldObject(nullptr);
 }
 
+// The mouse turns the ship, and the small frame slips away from it, off the port behind.
+TEST_F(Seat, PointsAtAMarkThatItHasJustMissed) {
+    ShipTarn& ship = Sit();
+    ship.views.Enter(ShipTarn::CockpitView);
+    const auto ahead = [&](float metres, float right) {
+        return ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), N5mVector{right, 0, metres}));
+    };
+    dmLocationObject& port = *place.AddObject(std::make_unique<dmStation>());
+    Cruiser decks(game);
+    decks.InitFromDescription(&port);
+    decks.Appear();
+    decks.SetPosition(ahead(3000, 0));
+    decks.SetDimensions({700, 0, 0});
+    dmShip& raider = AddRecord(AddType("raider", ""), "Raider");
+    AddShip(raider).SetPosition(ahead(600, 45));
+    SelectTargetByCursor(ship);
+    EXPECT_EQ(GetSelectedWorldObject(), &port);
+    raider.SetSelectedBold();
+    SelectTargetByCursor(ship);
+    EXPECT_EQ(GetSelectedWorldObject(), &raider);
+    SelectWorldObject(nullptr);
+}
+
 TEST_F(Seat, PointsAtAHouseOnlyWhenAMissionHasMarkedIt) {
     ShipTarn& ship = Sit();
     dmLocationObject& record = *place.AddObject(std::make_unique<dmLandscapeObject>());
