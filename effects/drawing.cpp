@@ -23,19 +23,20 @@ namespace {
 
 std::mutex textureLock; // nobody else uses the model cache's textures
 
-IDirect3DTexture9* LoadTexture(const char* name, std::uint32_t code) {
+IDirect3DTexture9* LoadTexture(const char* name, std::uint32_t code, std::uint32_t levels = 1) {
     if (!name || !*name)
         return nullptr;
     const std::lock_guard guard(textureLock);
     const DeviceScope scope("ShipEffects");
     TextureCache& textures = ModelCache::Instance().GetTextureCache();
     textures.owner = nullptr;
-    return textures.GetAs(name, code, 1, "./");
+    return textures.GetAs(name, code, levels, "./");
 }
 
 } // namespace
 
 IDirect3DTexture9* LoadEffectTexture(const char* name) { return LoadTexture(name, ImageNone); }
+IDirect3DTexture9* LoadPuffTexture(const char* name) { return LoadTexture(name, ImageNone, 0); }
 // Compressed, dark smoke would be green: that colour has one bit more.
 IDirect3DTexture9* LoadFlameTexture(const char* name) { return LoadTexture(name, ImageARGB32); }
 

@@ -20,6 +20,8 @@ N5mVector SignedRandomVector();
 
 // Null for an empty name and for what can't be loaded.
 IDirect3DTexture9* LoadEffectTexture(const char* name);
+// With smaller levels, for what is seen up to the horizon.
+IDirect3DTexture9* LoadPuffTexture(const char* name);
 // With soft alpha, for flames and smoke.
 IDirect3DTexture9* LoadFlameTexture(const char* name);
 

@@ -166,7 +166,7 @@ PuffEmitter::PuffEmitter(PuffCloud::Kind kind, const PuffParams& params, const P
     , axis(TurnInto(Normalized(place.axis), frame))
     , period(period > 0 ? std::max(period, params.lifetime / float(Most)) : 0)
     , waited(atOnce ? this->period : 0)
-    , texture(LoadEffectTexture(texture)) {}
+    , texture(LoadPuffTexture(texture)) {}
 
 void PuffEmitter::EmitAt(const N5mVector& place, float age) {
     if (clouds.size() < Most)
