@@ -17,7 +17,7 @@ public:
     static constexpr double LayerHeight = 7000, Thickness = 700; // over the sea; of the thickest
     static constexpr double NoRelief = 30000;                    // from such a height on
     static constexpr double ReliefFull = 6500, ReliefEnd = 9200; // from below the camera
-    static constexpr double FadesBefore = 500;                   // the camera, above the layer
+    static constexpr double FadesBefore = 150;                   // the camera, above the layer
     static double GetReliefPart(double height);                  // how much of it is seen from there
 
     void Follow(const TVector<double>& camera);
