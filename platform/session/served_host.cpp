@@ -110,4 +110,8 @@ void ServedHost::Answer(ENetAddress to, std::span<const BYTE> datagram) {
     enet_socket_send(host->socket, &to, &buffer, 1);
 }
 
-void WatchPeer(ENetPeer* peer) { enet_peer_timeout(peer, 8, 5000, 12000); }
+// A busy computer may stand still for ten seconds, and nobody has left.
+void WatchPeer(ENetPeer* peer) {
+    constexpr enet_uint32 attempts = 8, patience = 12000, most = 20000; // milliseconds
+    enet_peer_timeout(peer, attempts, patience, most);
+}

@@ -31,7 +31,7 @@ public:
     }
 
     bool WaitUntil(const std::function<bool()>& condition) {
-        for (const std::uint32_t begin = TickCount(); TickCount() - begin < 30000; SleepMilliseconds(2)) {
+        for (const std::uint32_t begin = TickCount(); TickCount() - begin < 60000; SleepMilliseconds(2)) {
             Poll();
             if (condition())
                 return true;

@@ -50,7 +50,7 @@ public:
     // Looks again after each message, and once in a while without one.
     template <class Condition>
     bool WaitUntil(Condition condition) {
-        for (const std::uint32_t begin = TickCount(); TickCount() - begin < 30000; changed.Wait(100)) {
+        for (const std::uint32_t begin = TickCount(); TickCount() - begin < 60000; changed.Wait(100)) {
             const std::lock_guard guard(lock);
             if (condition())
                 return true;
@@ -134,7 +134,7 @@ TEST(Session, ProcessesFindEachOtherAndTalk) {
     EXPECT_EQ(client.Send(Bytes("hello?")), DPNERR_NOCONNECTION);
 }
 
-TEST(Session, SurvivorsNoticeADeath) {
+TEST(Session, SurvivorsNoticeADeathButNoPause) {
     const GUID application = NewApplication(), otherApplication = NewApplication();
     Record hostRecord, clientRecord;
     IDirectPlay8Server server(hostRecord.Handler());
@@ -148,6 +148,12 @@ TEST(Session, SurvivorsNoticeADeath) {
     ASSERT_EQ(client.Connect(otherApplication, address), S_OK);
     EXPECT_TRUE(clientRecord.Wait("got: welcome"));
     ASSERT_TRUE(hostRecord.Wait("joined 1"));
+
+    guest.StandStill(true); // as on a busy computer
+    SleepMilliseconds(7000);
+    guest.StandStill(false);
+    SleepMilliseconds(1000);
+    EXPECT_EQ(server.SendTo(1, Bytes("still there?")), S_OK);
 
     guest.Kill();
     host.Kill();

@@ -33,6 +33,7 @@ public:
     OtherProcess(const OtherProcess&) = delete;
     OtherProcess& operator=(const OtherProcess&) = delete;
 
+    void StandStill(bool on) { kill(id, on ? SIGSTOP : SIGCONT); }
     int Wait() { // for its end; 0 when its tests have passed
         int status = -1;
         waitpid(std::exchange(id, -1), &status, 0);
