@@ -104,6 +104,27 @@ TEST_F(CloudFolder, HidesLampsBeyondItsClouds) {
     EXPECT_LE(faint, 5);
 }
 
+// Whoever comes down onto them sees no ground through them before he is in their mist.
+TEST_F(CloudFolder, StayClosedBelowAShip) {
+    const std::string terna = "Universe\\Alba\\Terna\\";
+    const GroundMap map(terna, TernaRadius, GroundMap::Ground);
+    Clouds clouds(terna, map, TernaRadius);
+    const TVector<double> closed{-0.120024, -0.496619, 0.859630};
+    for (const double above : {400, 250, 150}) { // metres
+        BodyView view;
+        view.camera = closed * (TernaRadius + 0.001 * (clouds.GetTopAt(closed) + above));
+        view.toEye = LookTo(-closed.ToFloat());
+        view.projection = Lens(0.02, 3e4);
+        view.towardsSun = closed.ToFloat();
+        DevBeginScene();
+        DevClear(ClearTarget | ClearDepth | ClearStencil, 0xFFFF0000);
+        clouds.Draw(view);
+        DevEndScene();
+        const std::uint32_t seen = Stage::Read().At(Width / 2, Height / 2);
+        EXPECT_NEAR(seen >> 16 & 255, seen & 255, 30) << above << ' ' << std::hex << seen;
+    }
+}
+
 // Whoever is high above, or low below, sees them painted: as their layers would look, in any light.
 TEST_F(CloudFolder, LookTheSameWhenTheyArePainted) {
     const std::string terna = "Universe\\Alba\\Terna\\";
