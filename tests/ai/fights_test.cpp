@@ -7,6 +7,7 @@
 #include "weaponry/weapons.h"
 
 #include <map>
+#include <span>
 
 namespace {
 
@@ -77,6 +78,38 @@ TEST_F(Fights, TheBestPilotBeatsABeginner) {
             beaten += field->Duel(type, 0, 3, 300) < 0;
         }
         EXPECT_GE(beaten, 4) << type;
+    }
+}
+
+// Whoever pays more for a fighter must feel it, also when an enemy of the story flies one.
+TEST_F(Fights, TakeMoreShotsAgainstADearerFighter) {
+    field->game.clock.fixedStep = 0.05f;
+    const auto countDamage = [&](const char* type) {
+        Ship& one = field->Add("Ship Kestrel", "One", Friend, field->At(0, 0, 0));
+        Ship& other = field->Add(type, "Other", Enemy, field->At(0, 0, 2500), "", 0);
+        one.GetShipRecord()->GodsMode = 1;
+        field->Turn(other);
+        Order(one, "'DiscreteAttack', {'Target' => 'Other'}");
+        Order(other, "'DiscreteAttack', {'Target' => 'One'}");
+        const std::size_t before = field->game.vm->PostedEvents().size();
+        field->Fight(300, [&] { return other.IsExploded(); });
+        double damage = 0;
+        for (const N5cHandle& event : std::span(field->game.vm->PostedEvents()).subspan(before))
+            if (event.Member("type").GetString() == "ShipHit")
+                damage += event.Member("damage").GetNumber();
+        field->Remove(one);
+        field->Remove(other);
+        return damage;
+    };
+    double cheaper = 0;
+    for (const char* type : {"Ship Scorpion", "Ship Kestrel", "Ship Goshawk"}) {
+        double damage = 0;
+        for (std::uint32_t seed = 1; seed <= 10; ++seed) {
+            SeedRandom(seed);
+            damage += countDamage(type);
+        }
+        EXPECT_GT(damage, 1.2 * cheaper) << type;
+        cheaper = damage;
     }
 }
 
