@@ -56,9 +56,15 @@ void Ship::FlyAsComputer() {
     SetPhysicsFlags(ComputerControlledFlags | (GetPhysicsFlags() & kept));
 }
 
+// What held its speed for the computer is a push by the simulator's rules. Where no air brakes the ship, it
+// would go on for ever.
 void Ship::FlyAsChosen() {
+    const bool wasHeld = GetPhysicsMode() == PhysicsMode::Arcade;
     SetPhysicsMode(GetGlobalPhysicsMode());
     SetPhysicsFlags(GetGlobalPhysicsFlags());
+    if (wasHeld && GetPhysicsMode() == PhysicsMode::Simulator && GetExtraEngine().airDensity < 0.1f)
+        for (const int channel : {FwdPlanetary, FwdOrbital})
+            GetEngine(channel).current = 0;
 }
 
 void Ship::OverridePhysics(bool on) {

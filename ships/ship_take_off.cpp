@@ -143,7 +143,9 @@ void ShipDocking::EndTakeOffFilm() {
     if (!IsInFilm())
         return;
     state = State::Flying;
-    ship.GetEngine(FwdPlanetary).current = GlideSpeed;
+    ship.SetVelocity(ToWorld(ship.GetOrientation(), {0, 0, GlideSpeed}));
+    if (ship.GetPhysicsMode() == PhysicsMode::Arcade) // there a thrust is a speed
+        ship.GetEngine(FwdPlanetary).current = GlideSpeed;
     if (Globals().HasMember("ExteriorCallback"))
         RemoveGlobal("ExteriorCallback");
     if (Globals().HasMember("ExteriorCallbackName"))

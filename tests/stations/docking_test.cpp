@@ -122,6 +122,28 @@ TEST_F(Harbour, LetsThePlayerOutAtItsExitAlsoWithoutAFilm) {
     EXPECT_LT((ship.GetPosition() - station->ToLocation({0, -100, 300})).Length(), 0.01);
 }
 
+// There a thrust is no speed.
+TEST_F(Harbour, LetsThePlayerGlideOutByTheSimulatorsRules) {
+    SetGlobalPhysicsMode(PhysicsMode::Simulator);
+    Ship& ship = AddShip<PlayersShip>(AddRecord(AddType("own", "")));
+    FlyIn(ship);
+    Fly(9.2);
+    ASSERT_TRUE(ship.GetDocking().IsDocked());
+    ship.GetDocking().TakeOff(true, true);
+    Fly(4);
+    EXPECT_FALSE(ship.GetDocking().HoldsShip());
+    EXPECT_NEAR(ship.GetSpeed(), 40, 1);
+
+    ship.OnAutopilotEngaged();
+    ship.GetEngine(FwdPlanetary).current = ship.GetEngine(FwdPlanetary).maximum;
+    Fly(1);
+    ship.OnAutopilotReleased();
+    const float before = ship.GetSpeed();
+    Fly(5);
+    EXPECT_LE(ship.GetSpeed(), before + 1) << "nobody asked for more";
+    SetGlobalPhysicsMode(PhysicsMode::Arcade);
+}
+
 TEST_F(Harbour, LetsOneShipInAtATime) {
     Ship &first = AddVisitor("First"), &second = AddVisitor("Second");
     Place(second, 1300);
