@@ -385,7 +385,11 @@ void ShipTarn::OnDestroyed() {
 
 void ShipTarn::Repair() {
     Ship::Repair();
-    destroyed = false;
+    if (std::exchange(destroyed, false)) { // nothing drives him on that did so before his end
+        GetAI().CancelAllTasks();
+        Stop();
+        app.actionBindings->OnEnginesStopped();
+    }
     views.shake = 0;
     views.RegainShip();
     if (app.hud)

@@ -181,7 +181,8 @@ void Ship::ThrowPieces(N5tNode* root, float speed) {
 void Ship::Repair() {
     if (!IsLoaded())
         return;
-    if (std::exchange(exploded, false)) {
+    const bool isBack = std::exchange(exploded, false);
+    if (isBack) {
         SetVisible(true);
         SetEnabled(true);
     }
@@ -191,6 +192,10 @@ void Ship::Repair() {
     }
     parts->hullFire.PutOut();
     parts->damage.RepairAll();
+    if (isBack) { // what follows it would be the old one's
+        parts->fires.Forget();
+        parts->flames.BeginTrail();
+    }
     SetPhysicsEnabled(true);
     Refuel();
 }

@@ -16,7 +16,8 @@ public:
 
     std::shared_ptr<FireEmitter> Add(const FlameParams& look);
     void Update(float time);
-    void Render(); // with the ship's world matrix
+    void Render();                      // with the ship's world matrix
+    void Forget() { emitters.clear(); } // also what still burns down
 
 private:
     Ship& ship;

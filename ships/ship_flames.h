@@ -22,7 +22,8 @@ public:
 
     // Only for what is drawn by it, with the beginning of a trail.
     void ShowFullPower(const std::function<void()>& draw);
-    void Ignite(); // the flash of an orbital engine that comes on
+    void BeginTrail() { MakeTrace(traceKind); } // anew, where the ship is now
+    void Ignite();                              // the flash of an orbital engine that comes on
     void ShowTurning(const N5mVector& turn);
 
 private:

@@ -8,6 +8,7 @@
 #include "objects/location.h"
 #include "objects/physics/body_frame.h"
 #include "ships/ship.h"
+#include "ships/ship_docking.h"
 #include "stations/port.h"
 #include "weaponry/launcher.h"
 #include "weaponry/weapons.h"
@@ -208,11 +209,19 @@ Ship* SharedShip::GetShip() const { return static_cast<Ship*>(pointer.Get()); }
 void SharedShip::Tell() {
     if (GetShip()->IsExploded())
         return TellOfEnd();
+    if (IsInDock()) {
+        if (GetSession())
+            GetSession()->UnregisterNetObject(*this);
+        return;
+    }
     Register();
     exploded = false;
     SendState();
     SendDamage();
 }
+
+// The player may stay for long, in the shop, say. Meanwhile others dock at the same place.
+bool SharedShip::IsInDock() const { return GetShip()->IsPlayer() && GetShip()->GetDocking().IsDocked(); }
 
 void SharedShip::Register() {
     const dmLocation* const here = GetShip()->GetShipRecord()->location;

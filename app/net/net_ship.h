@@ -63,6 +63,7 @@ private:
     void OnReloaded(Weapons& set) override;
     void OnWeaponFired(Weapons& set, Weapon& weapon) override;
     void OnRocketGone(Weapons& set, Weapon& weapon, std::uint32_t shot) override;
+    bool IsInDock() const; // where nobody sees it
     void TellOfEnd();
     void SayGoodbye(DPNID player) const;
     void Register(); // anew in each location
