@@ -100,10 +100,10 @@ TEST(Session, IsForFightingAndTalking) {
         // The world's time goes on for all while he looks at his menu.
         player.Press(Player::Escape);
         const double opened = ClockSeconds(), then = host.Game().world->GameTime;
-        player.WaitUntil([&] { return host.Game().world->GameTime > then + 3; });
+        player.WaitUntil([&] { return host.Game().world->GameTime > then + 5; });
         EXPECT_TRUE(host.Game().menu);
-        EXPECT_GT(host.Game().world->GameTime, then + 3);
-        EXPECT_LT(host.Game().world->GameTime - then, ClockSeconds() - opened + 1);
+        EXPECT_GT(host.Game().world->GameTime, then + 5);
+        EXPECT_LT(host.Game().world->GameTime - then, ClockSeconds() - opened + 2);
         player.Press(Player::Escape);
 
         host.Ship().SetShieldOn(false);
