@@ -26,15 +26,13 @@ void CallerFace::MoveMouth(const N5String& lips) {
         mouth->Load(GetTimeLineOf(heard), std::string(lips));
 }
 
-// Somebody without a picture of his own is a stranger.
 CallerFace::Look CallerFace::FindLook() const {
     const bool talks = game.phone && game.phone->GetLine() == Client::Line::Connected;
     const Character* const partner = talks ? game.phone->GetPartner() : nullptr;
     if (!partner)
         return {N5String(testModel), N5String(testAnimation), {}};
     const Look own{partner->GetHoloModel(), partner->GetHoloAnimation(), partner->persona.lipSync};
-    return own.model.IsEmpty() ? Look{"Models\\People\\Unknown.n5t", "Anim\\idle.N5A", "LipSync\\face.mim"}
-                               : own;
+    return own.model.IsEmpty() ? Look{StrangerModel, StrangerAnimation, "LipSync\\face.mim"} : own;
 }
 
 // The game would halt for a moment if somebody were loaded, drawn and shown for the first time in one frame.

@@ -7,6 +7,10 @@
 
 class RunningGame;
 
+// Somebody without a picture of his own is a stranger.
+inline constexpr char StrangerModel[] = "Models\\Characters\\Unknown_TH\\Unknown_TH.N5T",
+                      StrangerAnimation[] = "Animations\\TalkingHeads\\Unknown_TH\\Unknown_TH.N5A";
+
 // The head of whoever is on the phone, as a hologram that talks.
 class CallerFace {
 public:

@@ -1,8 +1,7 @@
 #include "player/prepare_caller.h"
 
 #include "engine/application/application.h"
-#include "people/model_render.h"
-#include "player/hologram.h"
+#include "player/caller_face.h"
 
 #include <memory>
 
@@ -12,7 +11,7 @@ class SpareCaller final : public N5aTask {
 public:
     SpareCaller()
         : N5aTask("SpareCaller", 0, 0) {
-        head.SetModel("Models\\People\\Unknown.n5t");
+        head.SetModel(StrangerModel);
     }
 
     void DrawOnce() {

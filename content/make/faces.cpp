@@ -361,7 +361,7 @@ const Face Faces[] = {
       .browTilt = -1,
       .stubble = 0.7f},
      {.cut = HairStyle::Long, .volume = 0.005f, .receding = 0.5f, .length = 0.11f, .moustache = 0.03f}},
-    {"Unknown", {.isMan = true, .stubble = 0.2f}, {.cut = HairStyle::Crop}},
+    {"Unknown_TH", {.isMan = true, .stubble = 0.2f}, {.cut = HairStyle::Crop}},
 };
 
 } // namespace

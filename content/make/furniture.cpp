@@ -68,7 +68,9 @@ void AddPanelledBox(RoomMaker& room, const N5mVector& low, const N5mVector& high
                                   {"teal.txb", {0.9f, 0.9f, 0.9f}, 3.2f},
                                   {"hull.txb", {0.8f, 0.8f, 0.8f}, 3.2f}};
     constexpr float usual = 0.75f, gap = 0.02f, thick = 0.03f;
+    room.BeginPart("counter"); // named parts are drawn later, so what the panels cover takes no time
     room.AddBox(low, high, DarkPlates);
+    room.EndPart();
     const int count = static_cast<int>(std::lround((high.x - low.x) / usual));
     const float width = (high.x - low.x) / static_cast<float>(count);
     for (int i = 0; i < count; ++i) {

@@ -264,5 +264,7 @@ void MakeMovements(const Path& game) {
         for (const Stance& stance : movement.stances)
             WriteBytes(game / "Anim" / (std::string(movement.name) + stance.name + ".N5A"),
                        WriteMovement(movement, stance));
+    WriteBytes(game / "Animations" / "TalkingHeads" / "Unknown_TH" / "Unknown_TH.N5A",
+               WriteMovement(Movements[0], WithFreeHands[0]));
     WriteBytes(game / "LipSync" / "face.mim", WriteMouth());
 }

@@ -156,9 +156,11 @@ static void MakePerson(const Path& folder, const Look& look) {
 
 void MakePeople(const Path& game) {
     std::vector<std::future<void>> people;
-    for (const Look& look : AllLooks())
-        people.push_back(
-            std::async(std::launch::async, MakePerson, game / "Models" / "People", std::cref(look)));
+    for (const Look& look : AllLooks()) {
+        const bool isStranger = std::string_view(look.name).starts_with("Unknown");
+        const Path folder = game / "Models" / (isStranger ? Path("Characters") / look.name : Path("People"));
+        people.push_back(std::async(std::launch::async, MakePerson, folder, std::cref(look)));
+    }
     for (std::future<void>& person : people)
         person.get();
 }
