@@ -134,7 +134,7 @@ TEST(Session, ProcessesFindEachOtherAndTalk) {
     EXPECT_EQ(client.Send(Bytes("hello?")), DPNERR_NOCONNECTION);
 }
 
-TEST(Session, SurvivorsNoticeADeathButNoPause) {
+TEST(Session, SurvivorsNoticeADeath) {
     const GUID application = NewApplication(), otherApplication = NewApplication();
     Record hostRecord, clientRecord;
     IDirectPlay8Server server(hostRecord.Handler());
@@ -149,12 +149,6 @@ TEST(Session, SurvivorsNoticeADeathButNoPause) {
     EXPECT_TRUE(clientRecord.Wait("got: welcome"));
     ASSERT_TRUE(hostRecord.Wait("joined 1"));
 
-    guest.StandStill(true); // as on a busy computer
-    SleepMilliseconds(7000);
-    guest.StandStill(false);
-    SleepMilliseconds(1000);
-    EXPECT_EQ(server.SendTo(1, Bytes("still there?")), S_OK);
-
     guest.Kill();
     host.Kill();
     EXPECT_TRUE(hostRecord.Wait("left 1"));
@@ -162,6 +156,20 @@ TEST(Session, SurvivorsNoticeADeathButNoPause) {
         return server.SendTo(1, Bytes("gone?")) == DPNERR_INVALIDPLAYER;
     })) << "forgotten as soon as all was told";
     EXPECT_TRUE(clientRecord.Wait("over"));
+}
+
+TEST(Session, LosesNobodyWhoseComputerStandsStill) {
+    const GUID application = NewApplication();
+    Record hostRecord;
+    IDirectPlay8Server server(hostRecord.Handler());
+    ASSERT_EQ(server.Host({.guidApplication = application, .sessionName = "arena"}, 1), S_OK);
+    OtherProcess guest("OtherSide.DISABLED_Guest", application);
+    ASSERT_TRUE(hostRecord.Wait("joined 1"));
+    guest.StandStill(true);
+    SleepMilliseconds(8000);
+    guest.StandStill(false);
+    SleepMilliseconds(1000);
+    EXPECT_EQ(server.SendTo(1, Bytes("still there?")), S_OK);
 }
 
 // Else he would see a player who has left until he loses patience with him.
