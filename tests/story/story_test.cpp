@@ -243,7 +243,7 @@ TEST(Story, MendsWhoeverCannotGoOn) {
         reader.Run("scenario.findTimeout(512).clear();"); // until when they are busy
         player.WaitUntil([&] { return !isLame(); });
 
-        // To whoever doesn't want it calm they don't come under fire, unless he has no engines to leave it.
+        // To whoever doesn't want it calm they don't come under fire, unless he is too slow to leave it.
         reader.Run("scenario.playerArmourCoef = 1.5;");
         const auto waitUnderFire = [&](const std::string& damage) {
             reader.Run("scenario.findTimeout(512).clear();" + damage);
@@ -260,6 +260,9 @@ TEST(Story, MendsWhoeverCannotGoOn) {
         player.WaitUntil([&] { return !isUnarmed(); });
         waitUnderFire("scenario.playerShip.damages[4].armour = 200;");
         EXPECT_FALSE(isLame());
+        waitUnderFire("scenario.playerShip.damages[6].armour = 90;");
+        EXPECT_FALSE(reader.IsTrue("scenario.playerShip.systems.fuel.damaged"))
+            << "half the speed is too slow";
     });
 }
 
