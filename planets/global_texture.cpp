@@ -247,7 +247,10 @@ static std::vector<std::uint32_t> PaintGlobe(const std::string& folder, const Gr
 void PrepareGlobalTexture(const GlobalTextureSettings& settings, const std::string& folder,
                           const GroundMap& map, double radius) {
     const std::string path = GetGlobalTexturePath(folder);
+    const bool isTga = GetImageFileType(path.c_str()) == ImageFileTGA; // as what is written
     const auto isWanted = [&] {
+        if (!isTga && FileExists(path))
+            return false;
         TextureImage image;
         switch (settings.mode) {
         case GlobalTextureSettings::PaintAlways:
@@ -261,7 +264,7 @@ void PrepareGlobalTexture(const GlobalTextureSettings& settings, const std::stri
     if (!isWanted())
         return;
     const std::vector<std::uint32_t> pixels = PaintGlobe(folder, map, radius, settings.size);
-    if (WriteTga(path, settings.size, settings.size, pixels))
+    if (isTga && WriteTga(path, settings.size, settings.size, pixels))
         return;
     if (FileExists(path))
         return Log("'%s' can't be written: the planet keeps the picture that it has", path.c_str());

@@ -103,8 +103,6 @@ Landscape::Landscape(Kind kind, const std::string& folder, const GroundMap& map,
     if (kind == Earth) {
         colours.emplace(folder, map);
         textures[LandStage] = colours->MakeTexture();
-        if (!textures[LandStage]) // only the device reads DDS files
-            textures[LandStage] = LoadPlanetTexture(folder, "GlobalTex", true);
         textures[NoiseStage] = LoadNoiseTexture(folder);
         textures[AirStage] = LoadAirTexture(folder, "AtmTex0", air);
         constexpr std::uint32_t missing[AirStage] = {GlobeColours::Missing, 0x80808080, 0x80808080};

@@ -21,7 +21,8 @@ SurfacePicture::SurfacePicture(const std::string& path)
 SurfacePicture::SurfacePicture(TextureImage image) {
     if (image.pixels.empty() || !image.Convert(ImageWork))
         return;
-    const std::size_t size = std::bit_floor(std::max(image.width, image.height)); // others are pulled
+    constexpr std::uint32_t most = 4096; // would take 250 MB
+    const std::size_t size = std::bit_floor(std::min(std::max(image.width, image.height), most)); // pulled
     Level level{static_cast<int>(size), {}};
     level.pixels.reserve(size * size);
     for (std::size_t y = 0; y < size; ++y)

@@ -34,7 +34,10 @@ bool ReadDdsPixels(const char* path, TextureImage& image) {
     UINT pitch = 0;
     if (!texture || FAILED(texture->GetLevelDesc(0, &level)))
         return false;
-    TextureImage read{{}, level.Width, level.Height, 1, ImageCodeOfFormat(DevFormatFromD3D(level.Format))};
+    const DWORD format = DevFormatFromD3D(level.Format); // what it doesn't know would have 32 bits a pixel
+    if (DevFormatToD3D(format) != level.Format && level.Format != D3DFMT_X8R8G8B8)
+        return false;
+    TextureImage read{{}, level.Width, level.Height, 1, ImageCodeOfFormat(format), {}};
     read.pixels.resize(ImageDataSize(read.code, 1, read.width, read.height));
     if (read.pixels.empty() || FAILED(DevLockTexture(texture.get(), 0, bits, pitch)))
         return false;

@@ -249,11 +249,18 @@ TEST_F(OwnPlanet, HasOneColourFromAfarAndFromNearBy) {
     WriteWholeFile(dds, file);
     expect(dds, north, south);
 
-    WriteWholeFile(dds, file.substr(0, 1000));
-    WriteKey("GlobalTex", dds);
-    LoadGlobalTexture(folder, map, TernaRadius);
-    const std::uint32_t painted = GlobeColours(folder, map).At({0.4, 0.5, 0});
-    EXPECT_GT(painted >> 8 & 255, (painted & 255) + 20) << std::hex << painted;
+    std::string shortPixels = file.substr(0, header); // violet ones, with one bit of alpha
+    const std::uint32_t layout[] = {0x41, 0, 16, 0x7C00, 0x3E0, 0x1F, 0x8000};
+    std::memcpy(&shortPixels[flags], layout, sizeof layout);
+    for (int i = 0; i < width * height; ++i)
+        shortPixels += "\xFF\xFC";
+    for (const std::string& unreadable : {file.substr(0, 1000), shortPixels}) {
+        WriteWholeFile(dds, unreadable);
+        WriteKey("GlobalTex", dds);
+        LoadGlobalTexture(folder, map, TernaRadius);
+        const std::uint32_t painted = GlobeColours(folder, map).At({0.4, 0.5, 0});
+        EXPECT_GT(painted >> 8 & 255, (painted & 255) + 20) << std::hex << painted;
+    }
 }
 
 TEST_F(OwnPlanet, MayHaveCoastsAcrossThePicturesEdge) {

@@ -85,6 +85,11 @@ TEST_F(Painted, GlobesAreMadeOfLayersWhenTheSettingsWantIt) {
     std::filesystem::remove(picture);
     PrepareGlobalTexture({0, 64}, folder, map, TernaRadius);
     EXPECT_TRUE(FileExists(picture)) << "else the planet would be black";
+    const std::string other = folder + "globe.jpg";
+    WriteWholeFile(other, "somebody's work");
+    WriteProfileString(folder + "planet.ini", "COMMON", "GlobalTex", other);
+    PrepareGlobalTexture({2, 64}, folder, map, TernaRadius);
+    EXPECT_EQ(*ReadWholeFile(other), "somebody's work") << "what is painted is no picture of that kind";
     WriteProfileString(folder + "planet.ini", "COMMON", "GlobalTex", folder + "nowhere/globe.tga");
     PrepareGlobalTexture({0, 64}, folder, map, TernaRadius);
     EXPECT_FALSE(FileExists(folder + "nowhere/globe.tga"));
