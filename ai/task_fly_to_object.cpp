@@ -231,8 +231,12 @@ private:
         record.Within("Point", stage, 0, 1);
     }
 
+    // Ahead of a gate's other side something stands, which whoever lets go of the stick would hit. Over
+    // ground his ship climbs by itself.
     bool End() {
         status = Completed;
+        if (GetShip().IsPlayer() && !GetShip().nearSurface)
+            owner->AddTask(MakeStop(1, nullptr));
         Post("FlyIntoGate");
         return false;
     }

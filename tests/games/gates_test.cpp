@@ -161,8 +161,10 @@ TEST(Gates, LeadAcrossAPlace) {
                            (Pilot::Ship().GetPosition() - Find("Cloud Gate")->GetPosition()).Length() < 2000;
                 },
                 60);
-            player.Wait(3);
-            EXPECT_EQ(Pilot::Ship().GetAI().GetTaskCount(), 0) << "it would fly back by itself";
+            player.WaitUntil([] { return Pilot::Ship().GetAI().GetTaskCount() == 0; });
+            EXPECT_LT(Pilot::Ship().GetSpeed(), 1) << "whatever stands there";
+            EXPECT_LT((Pilot::Ship().GetPosition() - Find("Cloud Gate")->GetPosition()).Length(), 2000)
+                << "it doesn't fly back";
             EXPECT_TRUE(Pilot::Ship().IsSteeredByMouse()) << "he flies again";
             EXPECT_FALSE(GetSelectedWorldObject());
         }),
