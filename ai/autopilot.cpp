@@ -58,6 +58,9 @@ static bool StandsOnGround(const LiveObject& target) {
 bool AIShip::StartApproach(const LiveObject& target) {
     const auto* station = dynamic_cast<const Exterior*>(&target);
     const dmLocationObject* record = target.GetDescription();
+    constexpr float slow = 20; // metres per second: beside whoever flies on nobody comes to rest
+    if (const auto* const other = dynamic_cast<const Ship*>(&target); other && other->GetSpeed() > slow)
+        return StartFollow(target);
     const char* const type = dynamic_cast<const PortBase*>(&target)                           ? "LandOnPort"
                              : station && !station->GetCheckPoints().empty()                  ? "Dock"
                              : record && record->kind == ObjectKind::Gate                     ? "FlyIntoGate"

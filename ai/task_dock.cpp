@@ -193,13 +193,20 @@ private:
         return !TurnsFirst(point, arrival.radius) && SteerToPoint(point, arrival);
     }
 
-    // A freighter would circle round a point beside it for ever.
+    // Close to the ground, as he takes off.
+    bool IsFarBelow(const TVector<double>& point) const {
+        constexpr double far = 20000; // metres
+        return GetShip().nearSurface && (point - GetShip().GetPosition()).Length() > far;
+    }
+
+    // A freighter would circle round a point beside it for ever. From the ground the way leads straight up
+    // first.
     bool TurnsFirst(const TVector<double>& point, float radius) {
         constexpr float straight = 0.9f;
         const Ship& ship = GetShip();
         const N5mVector way = (point - ship.GetPosition()).ToFloat();
-        if (way.Length() < radius || ToBody(ship.GetOrientation(), WithLength(way, 1)).z > straight ||
-            !IsWayFree(way))
+        if (IsFarBelow(point) || way.Length() < radius ||
+            ToBody(ship.GetOrientation(), WithLength(way, 1)).z > straight || !IsWayFree(way))
             return false;
         owner->Decelerate();
         TurnToward(way);
@@ -209,6 +216,8 @@ private:
     // Its floor is where the station's is.
     void LieLike(const Exterior& station) {
         const Ship& ship = GetShip();
+        if (IsFarBelow(station.GetPosition()))
+            return;
         const N5mVector up = ToBody(ship.GetOrientation(), ToWorld(station.GetOrientation(), {0, 1, 0}));
         owner->helm.Roll(-std::atan2(up.x, up.y));
     }

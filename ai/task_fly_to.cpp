@@ -38,6 +38,18 @@ N5mVector FindWayOff(Ship& ship) {
     return off.Length() > 0 ? WithLength(off, 1) : off;
 }
 
+// The eye follows the player's ship. If that pointed straight up close to the ground, it would lose sight of
+// it or sit in its tail.
+N5mVector LeaveRoomForEye(const Ship& ship, const N5mVector& heading) {
+    constexpr float behind = 50, flattest = 0.15f; // metres, and a sine
+    const N5mVector up = ship.GetLocalUp();
+    const float steepest = std::max(ship.altitude / behind, flattest);
+    if (heading.DotWith(up) <= steepest)
+        return heading;
+    const N5mVector some = heading + ToWorld(ship.GetOrientation(), {0, 0, 0.01f}); // it may be straight up
+    return WithLength(some - up * some.DotWith(up), std::sqrt(1 - steepest * steepest)) + up * steepest;
+}
+
 } // namespace
 
 TVector<double> TaskFlyTo::FindWaypoint(const TVector<double>& target, const Margins& margins) {
@@ -76,11 +88,27 @@ TaskFlyTo::Course TaskFlyTo::Head(const TVector<double>& aim, float minimumHeigh
     if (keepsOutOfAir && lengths > 0 && aim.DotWith(position) < std::cos(near) * lengths)
         limits.avoidRadius = GetTopOfAir(ship);
     const Way way = FlyToward(offset, distance, limits);
-    TurnToward(way.heading);
+    const N5mVector heading = ship.IsPlayer() ? LeaveRoomForEye(ship, way.heading) : way.heading;
+    TurnToward(heading);
+    const bool takesOff = TakesOff(heading != way.heading);
     constexpr float pullingUp = 2; // seconds
     if (minimumHeight > 0)         // the aim may be below the ground
         owner->helm.StayAbove(0, pullingUp * ship.GetSpeed());
-    return {distance, way.clearance, ToWorld(ship.GetOrientation(), {0, 0, 1}).DotWith(way.heading)};
+    const float ahead = ToWorld(ship.GetOrientation(), {0, 0, 1}).DotWith(heading);
+    return {distance, way.clearance, takesOff ? 0 : ahead};
+}
+
+// Straight up: there may be woods ahead. Whoever gets no higher so flies on.
+bool TaskFlyTo::TakesOff(bool isSteep) {
+    constexpr float low = 20, patience = 5; // metres and seconds
+    Ship& ship = GetShip();
+    const bool isLow = isSteep && ship.altitude < low;
+    takesOffFor = isLow ? takesOffFor + ship.game.clock.frameTime : 0;
+    if (!isLow || takesOffFor > patience)
+        return false;
+    ship.holdLevelRequest = true;
+    owner->SetEngineOn(EngineUp, true);
+    return true;
 }
 
 // The least height near an aim that lies lower: who kept above it would hang over his aim for ever.

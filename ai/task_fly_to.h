@@ -50,10 +50,11 @@ private:
     void UseOrbital(bool forward, bool brake);
     bool Sprints(const Course& course, float arrivalRadius);
     bool ComesOff();
+    bool TakesOff(bool isSteep);
 
     Regime regime = Direct;
     TArray<TVector<double>> aims; // obstacles leave the aim free
 
-    float stillFor = 0, comesOffFor = 0; // seconds
+    float stillFor = 0, comesOffFor = 0, takesOffFor = 0; // seconds
     N5mVector wayOff;
 };

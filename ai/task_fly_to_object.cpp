@@ -92,7 +92,7 @@ private:
         arrival.radius = StandsOnGround() ? near : GetDistanceBeside();
         if (!SteerToPoint(StandsOnGround() ? FindPlaceBeside() : target->GetPosition(), arrival))
             return false;
-        if (target->IsInScene())
+        if (target->IsInScene() || !dynamic_cast<const ArtificialObject*>(target.Get()))
             return true;
         owner->Decelerate(); // it is still loading
         return false;
@@ -101,7 +101,10 @@ private:
     // How large it is nobody knows before it comes into sight.
     float GetDistanceBeside() const {
         constexpr float large = 2000;
-        return 1.2f * (target->IsInScene() ? target->GetRadius() : large) + 150;
+        const auto* const placed = dynamic_cast<const ArtificialObject*>(target.Get());
+        const bool isKnown = !placed || placed->IsInScene();
+        return 1.2f * (isKnown ? target->GetRadius() : std::min(large, 0.5f * placed->GetViewDistance())) +
+               150;
     }
 
     // On the side from which he came.

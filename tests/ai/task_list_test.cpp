@@ -181,6 +181,8 @@ TEST_F(TaskList, JoinsAWingAndLeavesItForAnotherOrder) {
     EXPECT_EQ(GetTasks(guest), "Fly ");
     EXPECT_FALSE(wing.Has(*guest.GetShipRecord()));
     EXPECT_EQ(GetTasks(leader), "Fly ");
+    EXPECT_TRUE(guest.GetAI().StartApproach(leader));
+    EXPECT_EQ(GetTasks(guest), "Follow ") << "it flies on";
 }
 
 // He can leave it alone for a minute, also among hills, and finds his target again afterwards.
@@ -224,6 +226,27 @@ TEST_F(TaskList, LooksForAWayUpAfterEachOrder) {
     EXPECT_TRUE(climbs());
     FlyAt(60, 90, [&] { return guest.GetAI().GetTaskCount() > 0; });
     EXPECT_TRUE(ClimbsGently(guest));
+}
+
+// He follows it with his eye behind the tail, which must not get into the ground.
+TEST_F(TaskList, TakesThePlayerOffWithoutHittingHisEye) {
+    Ship& guest = AddPilot<Guest>("guest", At(0, 0, 0, Ground + 4));
+    for (const int frames : {20, 60, 200}) {
+        guest.SetPosition(At(0, 0, 0, Ground + 4));
+        guest.SetOrientation({});
+        guest.Stop();
+        EXPECT_TRUE(guest.GetAI().FlyToPoint(At(0, 300'000, 0, Ground)));
+        FlyAt(frames, 0.1);
+        float lowest = guest.altitude;
+        FlyAt(frames, 20, [&] {
+            constexpr float behind = 45; // metres
+            const N5mVector nose = ToWorld(guest.GetOrientation(), {0, 0, 1});
+            lowest = std::min(lowest, guest.altitude - behind * nose.DotWith(guest.GetLocalUp()));
+            return guest.altitude < 300;
+        });
+        EXPECT_GT(lowest, 0) << frames;
+        EXPECT_GT(guest.altitude, 300) << frames;
+    }
 }
 
 TEST_F(TaskList, ThePlayerMovesAHoveringShipUpAndDown) {

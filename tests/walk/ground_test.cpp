@@ -86,6 +86,9 @@ TEST(Ground, IsReachedByTheAutopilot) {
         player.Wait(3);
         player.Photograph("landed at the mine.png");
         EXPECT_TRUE(traveller.IsTrue(away + " > 50 and " + away + " < 350")) << "beside the rig";
+        SelectWorldObject(Game().world->FindObject("Harbour")); // low in the sky: it begins straight up
+        player.Press(Game().actionBindings->FindKeyForAction(Action::AutopilotFlyInto));
+        player.WaitUntil([] { return MyShip().altitude > 1000; }, 60);
         EXPECT_TRUE(traveller.IsTrue("scenario.playerShip.totalDamage == 0"));
     });
 }
