@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace {
 
@@ -141,6 +142,17 @@ float TaskFlyTo::GetOrbitalWay(float speed) const {
            GetShip().GetExtraEngine().spaceFactor;
 }
 
+// Metres per second. Among rocks he sees many a one only when he has turned away from another: no faster than
+// the nearest is away.
+float TaskFlyTo::GetSpeedAmongRocks() const {
+    constexpr float slowest = 1.3f * DynamicShip::SlowestOrbitalSpeed;
+    const Ship& ship = GetShip();
+    const TarnLocation* const place = ship.game.starSystem.get();
+    if (!place)
+        return std::numeric_limits<float>::max();
+    return std::max(place->GetAsteroids() ? ship.altitude : ship.beltDistance, slowest);
+}
+
 // Metres that are left to the planetary engine. One that is broken would take minutes for them.
 float TaskFlyTo::GetPlanetaryWay(float whole) const {
     constexpr float least = 0.1f;
@@ -218,10 +230,11 @@ bool TaskFlyTo::SteerToPoint(const TVector<double>& target, const Arrival& arriv
         return false;
     const bool enRoute = regime != Direct;
     const float limit = speedLimit < 0 ? (speed + 1) * 2 : speedLimit;
-    const float stopping = GetOrbitalWay(std::max(arrival.speed, 0.0f));
-    const bool usesOrbital = (enRoute && course.ahead > 0.9f) ||
-                             (speed < limit && stopping + GetPlanetaryWay(5000) < course.clearance &&
-                              orbital.GetThrustFraction() < 0.875f);
+    const float stopping = GetOrbitalWay(std::max(arrival.speed, 0.0f)), bearable = GetSpeedAmongRocks();
+    const bool usesOrbital =
+        (enRoute && course.ahead > 0.9f) ||
+        (speed < std::min(limit, bearable) && stopping + GetPlanetaryWay(5000) < course.clearance &&
+         orbital.GetThrustFraction() < 0.875f);
     const bool sprints = Sprints(course, arrival.radius);
     SetAfterburnerWanted(!sprints && ((course.ahead > 0.3f && (course.clearance > 2000 || enRoute)) ||
                                       (course.ahead > 0.9f && arrival.speed < 0)));
@@ -239,7 +252,9 @@ bool TaskFlyTo::SteerToPoint(const TVector<double>& target, const Arrival& arriv
     }
     owner->RequestEngine(FwdPlanetary, speed < limit);
     owner->RequestEngine(RevPlanetary, speed > 1.1f * limit);
-    UseOrbital(usesOrbital, !enRoute && stopping + GetPlanetaryWay(4000) >= course.clearance);
+    constexpr float tooFast = 1.1f;
+    UseOrbital(usesOrbital, !enRoute && (stopping + GetPlanetaryWay(4000) >= course.clearance ||
+                                         speed > tooFast * bearable));
     return false;
 }
 

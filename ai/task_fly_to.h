@@ -47,6 +47,7 @@ private:
     };
     Course Head(const TVector<double>& aim, float minimumHeight, bool keepsOutOfAir);
     float ComeDownTo(const TVector<double>& aim, float minimumHeight) const;
+    float GetSpeedAmongRocks() const;
     void UseOrbital(bool forward, bool brake);
     bool Sprints(const Course& course, float arrivalRadius);
     bool ComesOff();
