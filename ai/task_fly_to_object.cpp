@@ -103,7 +103,7 @@ private:
         constexpr float large = 2000;
         const auto* const placed = dynamic_cast<const ArtificialObject*>(target.Get());
         const bool isKnown = !placed || placed->IsInScene();
-        return 1.2f * (isKnown ? target->GetRadius() : std::min(large, 0.5f * placed->GetViewDistance())) +
+        return 1.1f * (isKnown ? target->GetRadius() : std::min(large, 0.5f * placed->GetViewDistance())) +
                150;
     }
 

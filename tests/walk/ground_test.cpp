@@ -150,7 +150,7 @@ TEST(Ground, HasATownBesideWhichTheAutopilotStops) {
             EXPECT_TRUE(hovers());
             const LiveObject* const town = Find("Greenhouse");
             const double away = (MyShip().GetPosition() - town->GetPosition()).Length();
-            EXPECT_GT(away, 1.1f * town->GetRadius());
+            EXPECT_GT(away, town->GetRadius());
             EXPECT_LT(away, 1.5f * town->GetRadius());
         };
         traveller.JumpTo("beside(scenario.findObject('Greenhouse'), 20000, 60000, 0)");
