@@ -460,6 +460,12 @@ void ShipTarn::OnAutopilotReleased() {
         app.actionBindings->OnEnginesStopped();
 }
 
+// While the autopilot flew, his mouse may have come to rest anywhere: the ship would turn into the ground.
+void ShipTarn::OnOrdersDone() {
+    sight.Centre();
+    SpeakingShip::OnOrdersDone();
+}
+
 void ShipTarn::ShowSystemDamage(int system, bool on) {
     if (on && IsLoaded())
         sounds.Play(SeatSounds::SystemDamage);

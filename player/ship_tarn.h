@@ -149,6 +149,7 @@ public:
     void OnAttackedBy(LiveObject& attacker) override { warnings.AddAttacker(attacker); }
     void OnAttackEnded(LiveObject& attacker) override { warnings.RemoveAttacker(attacker); }
     void OnAutopilotReleased() override;
+    void OnOrdersDone() override;
     void OnLandingGearMoving() override { sounds.Play(SeatSounds::Gear); }
     void OnFormationReached() override { sounds.Play(SeatSounds::Formation); }
     void OnShieldHit() override;

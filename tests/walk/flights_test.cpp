@@ -42,9 +42,10 @@ std::string ReadVariable(const char* name, const char* otherwise) {
 
 // TARN_FLIGHTS takes others, by a regular expression: "." flies everywhere, which lasts for hours.
 TEST(Flights, EndWellWhereverTheyLead) {
-    const std::regex wanted(ReadVariable("TARN_FLIGHTS",
-                                         "(Greenhouse, orbit, 10|Winter Gate, 5 km, 60|Old Mine, 50 km, 60|"
-                                         "Free Port, 5 km, 60|Outer Shards Gate, orbit, 10) fps, key 3"));
+    const std::regex wanted(ReadVariable(
+        "TARN_FLIGHTS",
+        "(Greenhouse, orbit, 10|Winter Gate, 5 km, 60|Old Mine, 50 km, 60|"
+        "Free Port, 5 km, 60|Outer Shards Gate, orbit, 10) fps, key 3|Wreck, 5 km, 60 fps, key 2"));
     const unsigned rounds = std::stoul(ReadVariable("TARN_ROUNDS", "1"));
     const Boxes boxes;
     LayOutGame();

@@ -80,13 +80,16 @@ public:
             AddFault(arrival, "the order is refused");
         constexpr double longest = 1200; // seconds
         const double begun = now, saved = GetWay(flight) * Draw(0.2, 0.8);
-        PassUntil(longest, [&] { return IsThere() || GetWay(flight) < saved; });
-        if (!IsThere())
+        PassUntil(longest, [&] { return IsThere(flight) || GetWay(flight) < saved; });
+        if (!IsThere(flight)) {
             SaveAndLoad();
-        PassUntil(longest, [&] { return IsThere(); });
+            InjectInput(InputKind::Mouse, 0, 300); // he puts it aside
+            InjectInput(InputKind::Mouse, 4, 200);
+        }
+        PassUntil(longest, [&] { return IsThere(flight); });
         arrival.seconds = now - begun;
         arrival.away = GetWay(flight);
-        if (!IsThere())
+        if (!IsThere(flight))
             AddFault(arrival, "never gets there");
         else if (!isLost && !wentThroughGate && arrival.away > GetNearness(flight))
             AddFault(arrival, "stops too far away");
@@ -96,6 +99,8 @@ public:
             AddFault(arrival, "lost");
         else if (MyShip().GetDamageRatio() > 0)
             AddFault(arrival, "damaged");
+        if (MyShip().GetSteeringInput().Length() > 0)
+            AddFault(arrival, "turns on");
         if (const std::string touched = FindTouched(); !touched.empty())
             AddFault(arrival, "lies on " + touched);
         arrival.state = Describe();
@@ -241,14 +246,17 @@ private:
         return (flight.order == Action::AutopilotFlyInto ? 500 : 2000) + 1.5 * (goal ? goal->GetRadius() : 0);
     }
 
-    bool IsThere() const {
+    bool IsThere(const Flight& flight) const {
         const Ship& ship = MyShip();
         if (isLost || wentThroughGate || Game().GetCurrentInterior() || ship.HasCollidable())
             return true;
+        const AIShipTask* const task = ship.GetAI().GetTask(0);
+        if (task && std::string_view(task->GetTypeName()) == "Follow") // for as long as it flies
+            return GetWay(flight) < 1000;
         const AutoLanding* const landing = ship.GetAI().FindAutoLanding();
         constexpr float low = 60, slow = 2;
-        return ship.GetAI().GetTaskCount() == 0 || (landing && landing->GetAction() == AutoLanding::Hover &&
-                                                    ship.altitude < low && ship.GetSpeed() < slow);
+        return !task || (landing && landing->GetAction() == AutoLanding::Hover && ship.altitude < low &&
+                         ship.GetSpeed() < slow);
     }
 
     // What he has come to rest on, though he hasn't landed.
