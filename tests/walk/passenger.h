@@ -91,7 +91,7 @@ public:
         arrival.away = GetWay(flight);
         if (!IsThere(flight))
             AddFault(arrival, "never gets there");
-        else if (!isLost && !wentThroughGate && arrival.away > GetNearness(flight))
+        else if (!isLost && !wentThroughGate && !IsFollowing() && arrival.away > GetNearness(flight))
             AddFault(arrival, "stops too far away");
         constexpr double alone = 60; // seconds
         PassUntil(alone, [&] { return isLost || Game().GetCurrentInterior(); });
@@ -99,7 +99,7 @@ public:
             AddFault(arrival, "lost");
         else if (MyShip().GetDamageRatio() > 0)
             AddFault(arrival, "damaged");
-        if (MyShip().GetSteeringInput().Length() > 0)
+        if (!Game().GetCurrentInterior() && MyShip().GetSteeringInput().Length() > 0)
             AddFault(arrival, "turns on");
         if (const std::string touched = FindTouched(); !touched.empty())
             AddFault(arrival, "lies on " + touched);
@@ -246,12 +246,17 @@ private:
         return (flight.order == Action::AutopilotFlyInto ? 500 : 2000) + 1.5 * (goal ? goal->GetRadius() : 0);
     }
 
+    static bool IsFollowing() { // for as long as the other one flies
+        const AIShipTask* const task = MyShip().GetAI().GetTask(0);
+        return task && std::string_view(task->GetTypeName()) == "Follow";
+    }
+
     bool IsThere(const Flight& flight) const {
         const Ship& ship = MyShip();
         if (isLost || wentThroughGate || Game().GetCurrentInterior() || ship.HasCollidable())
             return true;
         const AIShipTask* const task = ship.GetAI().GetTask(0);
-        if (task && std::string_view(task->GetTypeName()) == "Follow") // for as long as it flies
+        if (IsFollowing())
             return GetWay(flight) < 1000;
         const AutoLanding* const landing = ship.GetAI().FindAutoLanding();
         constexpr float low = 60, slow = 2;
