@@ -142,13 +142,13 @@ float TaskFlyTo::GetOrbitalWay(float speed) const {
            GetShip().GetExtraEngine().spaceFactor;
 }
 
-// Metres per second. Among rocks he sees many a one only when he has turned away from another: no faster than
-// the nearest is away.
+// Metres per second. Among rocks one sees many a one only when one has turned away from another: whoever
+// trusts his autopilot flies no faster than the nearest is away. Other pilots take their chances.
 float TaskFlyTo::GetSpeedAmongRocks() const {
-    constexpr float slowest = 1.3f * DynamicShip::SlowestOrbitalSpeed;
+    constexpr float slowest = 100;
     const Ship& ship = GetShip();
     const TarnLocation* const place = ship.game.starSystem.get();
-    if (!place)
+    if (!place || !ship.IsPlayer())
         return std::numeric_limits<float>::max();
     return std::max(place->GetAsteroids() ? ship.altitude : ship.beltDistance, slowest);
 }
@@ -229,12 +229,13 @@ bool TaskFlyTo::SteerToPoint(const TVector<double>& target, const Arrival& arriv
     if (ComesOff())
         return false;
     const bool enRoute = regime != Direct;
-    const float limit = speedLimit < 0 ? (speed + 1) * 2 : speedLimit;
-    const float stopping = GetOrbitalWay(std::max(arrival.speed, 0.0f)), bearable = GetSpeedAmongRocks();
-    const bool usesOrbital =
-        (enRoute && course.ahead > 0.9f) ||
-        (speed < std::min(limit, bearable) && stopping + GetPlanetaryWay(5000) < course.clearance &&
-         orbital.GetThrustFraction() < 0.875f);
+    const float bearable = GetSpeedAmongRocks(),
+                limit = std::min(speedLimit < 0 ? (speed + 1) * 2 : speedLimit, bearable);
+    const float stopping = GetOrbitalWay(std::max(arrival.speed, 0.0f));
+    const bool hasRoom = bearable > 1.3f * DynamicShip::SlowestOrbitalSpeed &&
+                         stopping + GetPlanetaryWay(5000) < course.clearance;
+    const bool usesOrbital = (enRoute && course.ahead > 0.9f) ||
+                             (speed < limit && hasRoom && orbital.GetThrustFraction() < 0.875f);
     const bool sprints = Sprints(course, arrival.radius);
     SetAfterburnerWanted(!sprints && ((course.ahead > 0.3f && (course.clearance > 2000 || enRoute)) ||
                                       (course.ahead > 0.9f && arrival.speed < 0)));
