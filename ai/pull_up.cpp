@@ -14,12 +14,14 @@
 #include <cmath>
 
 bool PullUp::IsNeeded() const {
-    const Ship& ship = pilot.ship;
+    constexpr float dense = 0.3f; // air that carries a ship: it may dive for a minute
+    Ship& ship = pilot.ship;
     const TarnLocation* const place = ship.game.starSystem.get();
     const dmShip* const record = ship.GetShipRecord();
     return ship.IsPlayer() && pilot.GetTaskCount() == 1 && (!record || record->AIQueue.IsEmpty()) &&
-           ship.nearSurface && !ship.HasCollidable() && !pilot.ship.GetDocking().HoldsShip() && place &&
-           !place->HasStar() && place->Gravity(ship.GetPosition()).Length() > 1;
+           (ship.nearSurface || ship.GetExtraEngine().airDensity > dense) && !ship.HasCollidable() &&
+           !ship.GetDocking().HoldsShip() && place && !place->HasStar() &&
+           place->Gravity(ship.GetPosition()).Length() > 1;
 }
 
 namespace {

@@ -4,6 +4,7 @@
 #include "objects/game_scene.h"
 #include "objects/location.h"
 #include "objects/physics/body_frame.h"
+#include "objects/storms.h"
 #include "ships/ship.h"
 
 #include <algorithm>
@@ -23,6 +24,16 @@ TVector<double> AtHeight(const TVector<double>& position, double height) {
 double GetTopOfAir(const Ship& ship) {
     const TarnLocation* place = ship.game.starSystem.get();
     return place ? (place->Radius() + place->AvoidanceMargin()) * 1000.0 : 0;
+}
+
+// Of the storms that the player's ship flies over, and has to leave behind before it comes down. Metres from
+// the centre; 0 where there are none, or where he wants into them.
+double GetTopOfStorms(const Ship& ship, const TVector<double>& aim) {
+    constexpr double near = 1, margin = 10; // degree, and kilometres
+    const TarnLocation* const place = ship.game.starSystem.get();
+    const bool fliesOver = ship.IsPlayer() && place && HasStormsBelow(*place, ship.GetPosition(), near) &&
+                           !HasStormsBelow(*place, aim, near);
+    return fliesOver ? (place->Radius() + StormHeight + margin) * 1000 : 0;
 }
 
 // From what the ship touches; zero when it is free.
@@ -60,8 +71,8 @@ TVector<double> TaskFlyTo::FindWaypoint(const TVector<double>& target, const Mar
         const TVector<double> waypoint = AtHeight(regime == Climb ? position : target, top);
         if ((waypoint - position).Length() >= WaypointRadius)
             return waypoint;
-        regime = Direct;
-        return target;
+        regime = regime == Climb && IsFarAcrossLand(target, margins) ? Descend : Direct;
+        return regime == Direct ? target : AtHeight(target, top);
     }
     const double from = position.Length(), to = target.Length();
     if (from > top + margins.above && to < top - margins.below) {
@@ -75,19 +86,32 @@ TVector<double> TaskFlyTo::FindWaypoint(const TVector<double>& target, const Mar
     return target;
 }
 
+// In the air the orbital engine has no room, and the others would need an hour for what takes three minutes
+// through space. Only the player is in a hurry.
+bool TaskFlyTo::IsFarAcrossLand(const TVector<double>& target, const Margins& margins) const {
+    constexpr double far = 60'000; // metres
+    const Ship& ship = GetShip();
+    const TarnLocation* const place = ship.game.starSystem.get();
+    const TVector<double> position = ship.GetPosition();
+    return ship.IsPlayer() && place && place->Radius() > 0 && !place->GetAsteroids() &&
+           target.Length() < GetTopOfAir(ship) - margins.below &&
+           ship.GetEngine(FwdOrbital).powerFactor > 0 &&
+           (AtHeight(target, position.Length()) - position).Length() > far;
+}
+
 TaskFlyTo::Course TaskFlyTo::Head(const TVector<double>& aim, float minimumHeight, bool keepsOutOfAir) {
     Ship& ship = GetShip();
     ship.preciseTurning = true;
     const TVector<double> position = ship.GetPosition();
     const N5mVector offset = (aim - position).ToFloat();
     const float distance = offset.Length();
-    constexpr float near = 0.4363323f; // radians, as seen from the planet's centre
+    const double near = regime == Descend ? 0.2 : 0.4363323; // radians, as seen from the planet's centre
     aims.Clear();
     aims.Add(aim);
-    WayLimits limits{minimumHeight, 0, &aims};
+    WayLimits limits{minimumHeight, GetTopOfStorms(ship, aim), &aims};
     const double lengths = aim.Length() * position.Length();
     if (keepsOutOfAir && lengths > 0 && aim.DotWith(position) < std::cos(near) * lengths)
-        limits.avoidRadius = GetTopOfAir(ship);
+        limits.avoidRadius = std::max(limits.avoidRadius, GetTopOfAir(ship));
     const Way way = FlyToward(offset, distance, limits);
     const N5mVector heading = ship.IsPlayer() ? LeaveRoomForEye(ship, way.heading) : way.heading;
     TurnToward(heading);
@@ -209,7 +233,10 @@ bool TaskFlyTo::ComesOff() {
 bool TaskFlyTo::SteerToPoint(const TVector<double>& target, const Arrival& arrival) {
     Ship& ship = GetShip();
     const ShipEngine &planetary = ship.GetEngine(FwdPlanetary), &orbital = ship.GetEngine(FwdOrbital);
-    const TVector<double> aim = FindWaypoint(target, {10000, 15000});
+    constexpr Margins margins{10000, 15000};
+    if (regime == Direct && IsFarAcrossLand(target, margins))
+        regime = ship.GetPosition().Length() < GetTopOfAir(ship) - margins.below ? Climb : Descend;
+    const TVector<double> aim = FindWaypoint(target, margins);
     const float speed = ship.GetSpeed();
     if (regime == Direct && (aim - ship.GetPosition()).Length() < arrival.radius) {
         if (arrival.speed < 0)

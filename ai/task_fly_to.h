@@ -40,6 +40,8 @@ private:
     };
     TVector<double> FindWaypoint(const TVector<double>& target, const Margins& margins);
 
+    bool IsFarAcrossLand(const TVector<double>& target, const Margins& margins) const;
+
     struct Course {
         float distance = 0;  // to the aim
         float clearance = 0; // what is free of it

@@ -6,15 +6,14 @@
 #include "objects/location.h"
 #include "objects/physics/body_frame.h"
 #include "objects/physics/collidable.h"
+#include "objects/storms.h"
 #include "player/ship_tarn.h"
 #include "ships/ship_docking.h"
 #include "weaponry/rockets.h"
 #include "weaponry/weapons.h"
-#include "world/location.h"
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 void Warnings::Load(std::string_view shipFile) {
     IniGetFloat(limits.dangerTemperature, shipFile, "CABIN", "DangerTemperature");
@@ -110,22 +109,16 @@ void Warnings::WatchNeighbours() {
 
 // ---- Places
 
-// Where there is air, there are storms that no ship can stand.
 Warnings::Storm Warnings::FindStorm() const {
+    constexpr double near = 5, warningHeight = 180; // degrees, and kilometres
     const TarnLocation* const place = ship.app.starSystem.get();
-    const dmLocation* const location = place ? place->GetDescription() : nullptr;
-    const TVector<double> position = ship.GetPosition();
-    const double fromCentre = position.Length();
-    if (!location || location->kind == LocationKind::Asteroid || fromCentre <= 0 ||
-        place->AtmosphereDensity(position * (place->Radius() * 1000.0 / fromCentre)).Length() == 0)
+    if (!place)
         return Storm::Far;
-    constexpr double storms = 25, nearStorms = 30, stormHeight = 100, warningHeight = 180; // degrees, km
-    const double fromPole =
-        std::acos(std::min(std::abs(position.y) / fromCentre, 1.0)) * 180 / std::numbers::pi;
-    const double height = fromCentre * 0.001 - place->Radius();
-    if (fromPole < storms && height < stormHeight)
+    const TVector<double> position = ship.GetPosition();
+    const double height = position.Length() * 0.001 - place->Radius();
+    if (height < StormHeight && HasStormsBelow(*place, position))
         return Storm::Here;
-    return fromPole < nearStorms && height < warningHeight ? Storm::Near : Storm::Far;
+    return height < warningHeight && HasStormsBelow(*place, position, near) ? Storm::Near : Storm::Far;
 }
 
 void Warnings::WatchPoles() {

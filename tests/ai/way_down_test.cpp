@@ -1,4 +1,5 @@
 #include "ai/wing_member.h"
+#include "objects/storms.h"
 #include "tests/ai/space.h"
 
 #include <filesystem>
@@ -80,6 +81,21 @@ TEST_P(WaysDown, LeadAlsoFarAside) {
     EXPECT_LT(FlyTo(ship, 1000), 240);
 }
 
+// The player doesn't creep along the ground for a quarter of an hour.
+TEST_P(WaysDown, LeadThroughSpaceToFarLand) {
+    for (const double height : {10, 30'000}) {
+        SCOPED_TRACE(height);
+        auto& ship = AddKind<OwnShip>("Kestrel", At(0, 0, 0, Ground + height));
+        Order(ship, "'LandOnObject', {'Point' => vector(0,1,0.04)}"); // 240 km
+        FlyTo(ship, 95'000);
+        EXPECT_GT(ship.GetPosition().Length(), Ground + 95'000);
+        EXPECT_LT(FlyTo(ship, 1000), 160);
+        EXPECT_LT((ship.GetPosition() - At(0, 0, 240'000, Ground)).Length(), 10'000);
+        EXPECT_EQ(ship.GetDamageRatio(), 0);
+        game.DeleteAllTasks();
+    }
+}
+
 // Even if what he flies to comes to life a moment after him.
 TEST_P(WaysDown, GoOnAfterLoading) {
     AddKind("Mule", At(0, 0, 0, Ground + 1000));
@@ -132,6 +148,20 @@ TEST_P(WaysDown, LeadWholeWings) {
     });
     EXPECT_LT(leader.altitude, 1000);
     EXPECT_LT(worst, 15);
+}
+
+// In which his ship would be lost.
+TEST_P(WaysDown, LeadRoundTheStormsAtThePoles) {
+    auto& ship = AddKind<OwnShip>("Kestrel", At(0, 0, 2'090'000, 5'741'000)); // 110 km high
+    ship.GetAI().FlyToPoint(At(0, 0, 4'015'000, 4'460'000));                  // on the ground
+    double lowest = 1e9;
+    const auto isOverStorms = [&] { return HasStormsBelow(*game.starSystem, ship.GetPosition()); };
+    FlyAt(GetParam(), 900, [&] {
+        lowest = std::min(lowest, ship.GetPosition().Length() - Ground);
+        return isOverStorms();
+    });
+    EXPECT_FALSE(isOverStorms());
+    EXPECT_GT(lowest, 1000 * StormHeight);
 }
 
 // He has time to pull up.
