@@ -104,7 +104,7 @@ ModelPart Crane() {
 
 // A desk with screens, turned to whoever sits behind it.
 void AddConsole(RoomMaker& room, float x, float y, const char* picture) {
-    room.AddBox({x - 1.1f, y - 0.35f, 0}, {x + 1.1f, y + 0.35f, 0.85f}, Machinery);
+    room.AddBox({x - 1.1f, y - 0.35f, 0}, {x + 1.1f, y + 0.35f, 0.85f}, DarkPlates);
     room.AddBox({x - 1.2f, y - 0.42f, 0.85f}, {x + 1.2f, y + 0.42f, 0.9f}, Steel);
     for (const float side : {-0.55f, 0.55f}) {
         room.AddShape(Box(0.96f, 0.05f, 0.56f, 1, 0.02f).Moved(x + side, y - 0.2f, 1.22f), Black);

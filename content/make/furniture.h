@@ -8,11 +8,10 @@
 namespace furniture {
 
 inline const RoomSurface Plates{"hull.txb", {0.62f, 0.6f, 0.58f}, 3},
-    Machinery{"machinery.txb", {1, 0.95f, 0.9f}, 1.5f}, DarkPlates{"hull.txb", {0.3f, 0.31f, 0.34f}, 3},
-    Floor{"room_floor.tga", {0.75f, 0.72f, 0.68f}, 2}, Wood{"wood.tga", {0.95f, 0.8f, 0.65f}, 1.6f},
-    Leather{"white.tga", {0.36f, 0.08f, 0.06f}, 1}, Steel{"steel.txb", {1.3f, 1.25f, 1.2f}, 1.5f},
-    Brass{"white.tga", {0.55f, 0.4f, 0.17f}, 1}, Stripes{"stripes.txb", {0.6f, 0.6f, 0.6f}, 2},
-    Black{"white.tga", {0.05f, 0.05f, 0.06f}, 1};
+    DarkPlates{"hull.txb", {0.3f, 0.31f, 0.34f}, 3}, Floor{"room_floor.tga", {0.75f, 0.72f, 0.68f}, 2},
+    Wood{"wood.tga", {0.95f, 0.8f, 0.65f}, 1.6f}, Leather{"white.tga", {0.36f, 0.08f, 0.06f}, 1},
+    Steel{"steel.txb", {1.3f, 1.25f, 1.2f}, 1.5f}, Brass{"white.tga", {0.55f, 0.4f, 0.17f}, 1},
+    Stripes{"stripes.txb", {0.6f, 0.6f, 0.6f}, 2}, Black{"white.tga", {0.05f, 0.05f, 0.06f}, 1};
 
 inline const Colour Warm{1, 0.7f, 0.4f}, Cold{0.65f, 0.85f, 1}, Amber{1, 0.5f, 0.15f},
     Teal{0.2f, 0.8f, 0.85f};
