@@ -65,7 +65,7 @@ TEST(Guests, StandInTheBarAndTalk) {
               0);
 }
 
-// Whoever sits round a counter has his back to the door: the player goes to where he sees him.
+// Whoever sits round a counter may have his back to the door: the player goes to where he sees his face.
 TEST(Guests, ShowTheirFacesWhileTheyTalk) {
     EXPECT_EQ(PlayTarn([](Player& player) {
                   StartGame(player);
@@ -87,7 +87,8 @@ TEST(Guests, ShowTheirFacesWhileTheyTalk) {
                       N5mVector{0, 1, 0}.TransformDirection(ahead, guest.GetPlace());
                       N5mVector way = persona.targetPoint.value_or(room.camera.eye) - persona.position;
                       way.z = 0;
-                      EXPECT_GT(way.DotWith(ahead), 0) << persona.name.CharPtr();
+                      EXPECT_LT(way.Length(), 2) << persona.name.CharPtr(); // metres
+                      EXPECT_GT(way.DotWith(ahead) / way.Length(), 0.8f) << persona.name.CharPtr();
                   }
               }),
               0);
