@@ -15,7 +15,6 @@
 #include "player/ship_tarn.h"
 #include "ships/ship.h"
 #include "weaponry/weapons.h"
-#include "windows/window_helpers.h"
 #include "windows/word_wrap.h"
 #include "world/weapon_info.h"
 
@@ -113,50 +112,51 @@ void SightPanel::Draw(const ShipTarn& ship, const UnitTexts& units, bool withBar
     readings.clear();
     DevApplyStagePreset(0);
     DevSetDepthTest(0);
-    const bool isAtGuns = FindGunPost(game.innerObject);
-    if (!isAtGuns && !ship.views.IsLookingAhead()) { // the keys are all that he has asked for
+    if (FindGunPost(game.innerObject))
+        DrawAtGuns(ship);
+    else if (ship.views.IsLookingAhead())
+        DrawInFlight(ship, units);
+    else // the keys are all that he has asked for
         layout.help.empty() ? DrawHelp() : DrawPictures(layout.help);
-        texts.Draw();
-        return DevSetDepthTest(1);
-    }
-    DrawCursors(ship);
-    if (isAtGuns) { // the rest is about the ship
-        DrawPictures(layout.towerCorners);
-        DrawWeapons(ship);
-        if (game.showsHudHelp)
-            DrawHelp();
-        texts.Draw();
-        return DevSetDepthTest(1);
-    }
+    texts.Draw();
+    DevSetDepthTest(1);
+}
 
+void SightPanel::DrawAtGuns(const ShipTarn& ship) {
+    DrawCursors(ship);
+    DrawPictures(layout.towerCorners);
+    DrawWeapons(ship);
+    if (game.showsHudHelp)
+        DrawHelp();
+}
+
+void SightPanel::DrawInFlight(const ShipTarn& ship, const UnitTexts& units) {
     const float hull = ReadHull(ship), fuel = ship.GetFuel(), booster = ship.GetBoosterCharge(),
                 energy = std::clamp(ship.GetWeaponEnergyRatio(), 0.0f, 1.0f);
     const auto percent = [](float value) { return static_cast<int>(value * 100 + 0.5f); };
 
+    DrawCursors(ship);
     DrawPictures(layout.corners);
-    const bool showsKeys = game.showsHudHelp && layout.help.empty();
-    if (showsKeys)
+    if (game.showsHudHelp && layout.help.empty()) {
         DrawHelp(); // in the place of the bars on the left
-    if (!showsKeys) {
+    } else {
         DrawBar(Hull, hull, "hud_sight_hull", percent(hull));
         DrawBar(Booster, booster, "hud_sight_booster", percent(booster));
     }
     DrawBar(Fuel, fuel, "hud_sight_fuel", percent(fuel));
     DrawBar(Energy, energy, "hud_sight_energy", percent(energy));
-    const bool hasButtons = ship.ShowsCabin() && ship.GetCabin()->ShowsMenu();
     if (game.showsHudHelp) {
         DrawPictures(layout.help);
         for (const SightLayout::Picture& lamp : layout.lamps) // to learn what they mean
             DrawPicture(lamp);
     }
-    const bool hasDrawers = IsPointing(game) && !hasButtons;
+    const bool hasButtons = ship.ShowsCabin() && ship.GetCabin()->ShowsMenu(),
+               hasDrawers = IsPointing(game) && !hasButtons;
     if (!hasDrawers) // they say it
         DrawFlight(ship, units);
     DrawLamps(ship);
     if (const auto place = figures.Write(layout.figures, texts))
         readings.push_back(*place);
-    texts.Draw();
-    DevSetDepthTest(1);
 }
 
 void SightPanel::DrawCursors(const ShipTarn& ship) {

@@ -33,6 +33,8 @@ private:
     enum Picture { Sight, SightOnTarget, SightHit, MouseSight, Fall, PictureCount };
     enum Bar { Hull, Fuel, Booster, Energy };
 
+    void DrawAtGuns(const ShipTarn& ship); // the rest is about the ship
+    void DrawInFlight(const ShipTarn& ship, const UnitTexts& units);
     void DrawCursors(const ShipTarn& ship);
     void DrawPicture(const SightLayout::Picture& picture);
     void DrawPictures(const std::vector<SightLayout::Picture>& shown);
