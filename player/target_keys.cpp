@@ -101,7 +101,7 @@ public:
         return isSeen ? std::hypot(at.x - place.x, at.y - place.y) : -1;
     }
 
-    // Reach: how many times its frame still is at it.
+    // Its frame may be made larger by the reach, for whoever has just missed it.
     float GetDepth(const TVector<double>& position, float radius, float filling = 1, float reach = 1) const {
         const ScreenView::Place at = post.Project(position);
         if (at.depth <= 0)
@@ -194,20 +194,17 @@ bool SelectTargetByCursor(ShipTarn& ship) {
             missed.Offer(&record, MultitargetObject::None, beside);
     });
     Choice nearest;
-    bool isLarge = false;
     for (const auto& [object, depth] : found) {
         const bool isMarked = object->GetDescription()->flags & dmLocationObject::SelectedBold;
         const auto hides = [&cursor, object = object](const auto& other) {
             return other.second >= Cursor::BehindAll * together && other.first != object &&
                    cursor.IsHiddenBy(*other.first, *object);
         };
-        if (!isMarked && std::ranges::any_of(found, hides)) // marks are seen through everything
-            continue;
-        nearest.Offer(object->GetDescription(), MultitargetObject::None, depth);
-        if (nearest.record == object->GetDescription())
-            isLarge = cursor.IsLarge(*object);
+        if (isMarked || !std::ranges::any_of(found, hides)) // marks are seen through everything
+            nearest.Offer(object->GetDescription(), MultitargetObject::None, depth);
     }
-    if (isLarge && missed.record && missed.away < nearest.away)
+    const LiveObject* const behind = nearest.record ? FindObjectByDescription(*nearest.record) : nullptr;
+    if (missed.record && missed.away < nearest.away && behind && cursor.IsLarge(*behind))
         nearest = missed;
     Select(nearest);
     return nearest.record != nullptr;
