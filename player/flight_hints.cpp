@@ -30,7 +30,7 @@ bool FlightHints::HitsGroundSoon() const {
 // Whom the autopilot has let go above the ground, until he has flown a while by himself.
 void FlightHints::WatchFall(float time) {
     const bool isFlown = ship.GetAI().GetTaskCount() > 0;
-    const bool steers = ship.GetSteeringInput() != N5mVector() ||
+    const bool steers = ship.warnings.GetStick() != N5mVector() ||
                         std::ranges::any_of(std::array{FwdPlanetary, FwdOrbital, EngineUp, EngineDown},
                                             [&](int channel) { return ship.GetEngine(channel).request; });
     if (isFlown)

@@ -36,6 +36,7 @@ public:
 
     float GetSinkingSpeed() const; // metres per second
     bool RunsOrbitalDrive() const; // or it runs down
+    N5mVector GetStick() const;    // also by keys: X to the right, Y down
 
     // ---- Places that destroy every ship
 
@@ -55,7 +56,6 @@ private:
     void WatchNeighbours();
     void WatchPoles();
     bool HitsSomethingWithin(float distance) const; // metres, on the ship's way
-    N5mVector GetStick() const;                     // also by keys: X to the right, Y down
     void WatchStick(float time);
     void WatchCrash(float time);
     const char* FindRocksAhead() const;  // what to tell him, null without any

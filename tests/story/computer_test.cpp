@@ -71,8 +71,20 @@ TEST(Story, SaysThatShipsFallWithoutTheAutopilot) {
             const std::string news = reader.GetMessages().back();
             return news.starts_with("The autopilot is off, and you're falling");
         };
+        ShipTarn& ship = Pilot::Ship();
+        ship.GetAI().FlyToPoint({0, 0, 6050000});
+        player.Wait(20);
+        reader.Press(Action::AutopilotFree);
+        reader.Hold(Action::YawLeft, true);
+        player.Wait(40);
+        reader.Hold(Action::YawLeft, false);
+        ship.SetPosition({0, 0, 6003000});
+        ship.SetVelocity({0, 0, -300});
+        player.Wait(5);
+        EXPECT_FALSE(isTold()) << "whoever turns his ship himself knows it";
+
         for (int order = 0; order < 2; ++order) { // the second one is no end of the flight
-            Pilot::Ship().GetAI().FlyToPoint({0, 0, 5990000});
+            ship.GetAI().FlyToPoint({0, 0, 5990000});
             player.Wait(20);
             EXPECT_FALSE(isTold());
         }
@@ -86,22 +98,17 @@ TEST(Story, SaysThatShipsFallWithoutTheAutopilot) {
 TEST(Story, SaysHowTheOrbitalDriveEnds) {
     PlayStory([](Player& player, Reader& reader) {
         reader.StepBy(0.1f);
-        const auto hold = [&](int action, bool down) {
-            InjectInput(InputKind::Keyboard,
-                        std::uint32_t(reader.game.actionBindings->FindKeyForAction(action)),
-                        down ? InputPressed : 0);
-        };
         Pilot::Ship().GetEngine(FwdOrbital).current = 1500;
-        hold(Action::Engine_Rev, true);
+        reader.Hold(Action::Engine_Rev, true);
         player.WaitUntil([&] {
             return std::ranges::count(reader.GetMessages(),
                                       "The orbital drive can't fly any slower. Left Control+S ends it");
         });
         player.Wait(10);
         EXPECT_GT(Pilot::Ship().GetSpeed(), 900);
-        hold(Action::ModifyKey, true);
+        reader.Hold(Action::ModifyKey, true);
         player.WaitUntil([] { return Pilot::Ship().GetSpeed() < 300; });
-        hold(Action::ModifyKey, false);
+        reader.Hold(Action::ModifyKey, false);
         player.WaitUntil([] { return Pilot::Ship().GetSpeed() < 10; });
         const std::size_t said = reader.GetMessages().size();
         Pilot::Ship().GetEngine(FwdOrbital).current = 1000;
@@ -122,8 +129,7 @@ TEST(Story, SaysNothingOfTheOrbitalDriveAfterTheAutopilot) {
         reader.StepBy(0.02f);
         reader.Run("scenario.playerShip.ai.setTask('Fly', beside(scenario.playerShip, 0, 0, 90000), 900);");
         player.WaitUntil([] { return Pilot::Ship().GetSpeed() > 600; });
-        const int brake = reader.game.actionBindings->FindKeyForAction(Action::Engine_Rev);
-        InjectInput(InputKind::Keyboard, std::uint32_t(brake), InputPressed);
+        reader.Hold(Action::Engine_Rev, true);
         player.Wait(3);
         reader.Press(Action::AutopilotFree);
         player.WaitUntil([] { return Pilot::Ship().GetSpeed() < 10; });

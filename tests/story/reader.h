@@ -54,6 +54,10 @@ public:
     }
 
     void Press(int action) { player.Press(game.actionBindings->FindKeyForAction(action)); }
+    void Hold(int action, bool down) {
+        const auto key = static_cast<std::uint32_t>(game.actionBindings->FindKeyForAction(action));
+        InjectInput(InputKind::Keyboard, key, down ? InputPressed : 0);
+    }
     void SaveAndLoad() {
         Press(Action::QuickSave);
         Press(Action::QuickLoad);
