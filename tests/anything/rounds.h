@@ -1,19 +1,15 @@
 #pragma once
 
 #include "tests/anything/scenes.h"
+#include "tests/support/settings.h"
 
-#include <cstdlib>
 #include <iostream>
 
 // Plays one scene after the other, each in a fresh folder and with small pictures. There is one round unless
 // somebody has more time: TARN_ROUNDS=60 plays sixty, TARN_SEED=7 begins with round 7.
 template <class Play>
 void PlayRounds(const Play& play, int usualFirst = 0) {
-    const auto get = [](const char* name, int usual) {
-        const char* const text = std::getenv(name);
-        return text ? std::atoi(text) : usual;
-    };
-    const int first = get("TARN_SEED", usualFirst), rounds = get("TARN_ROUNDS", 1);
+    const int first = GetTestSetting("TARN_SEED", usualFirst), rounds = GetTestSetting("TARN_ROUNDS", 1);
     for (int round = first; round < first + rounds; ++round) {
         const Scene& scene = Scenes[std::size_t(round) % std::size(Scenes)];
         const std::string name = "TARN_SEED=" + std::to_string(round) + ", " + scene.name;

@@ -6,9 +6,9 @@
 #include "platform/files.h"
 #include "platform/system.h"
 #include "tests/support/mangler.h"
+#include "tests/support/settings.h"
 
 #include <csignal>
-#include <cstdlib>
 #include <gtest/gtest.h>
 #include <random>
 #include <sys/time.h>
@@ -117,9 +117,8 @@ TEST(CompiledFile, RunsSafelyWithInstructionsInTheWrongPlace) {
     for (std::uint32_t word = 0; word < ScriptWordLimit; ++word)
         if (DescribeScriptWord(word).operands == ScriptOperands::None)
             plain.push_back(word);
-    const char* const rounds = std::getenv("TARN_ROUNDS");
     std::mt19937 random(1);
-    for (int left = rounds ? std::atoi(rounds) : 200; left > 0 && !HasFailure(); --left) {
+    for (int left = GetTestSetting("TARN_ROUNDS", 200); left > 0 && !HasFailure(); --left) {
         ScriptCode code = sound;
         for (auto changes = 1 + random() % 3; changes > 0; --changes)
             code[places[random() % places.size()]] = plain[random() % plain.size()];

@@ -1,16 +1,8 @@
 #include "engine/core/random.h"
 #include "engine/script/vm.h"
 #include "tests/games/beginner.h"
+#include "tests/support/settings.h"
 #include "world/ship.h"
-
-namespace {
-
-float GetSetting(const char* name, float usual) {
-    const char* const text = std::getenv(name);
-    return text ? std::strtof(text, nullptr) : usual;
-}
-
-} // namespace
 
 // With the keys and the mouse, from "New game" on. Each mission is saved and loaded in its middle; whoever
 // loses his ship loads it again. TARN_SEED and TARN_STEP (seconds of a frame) play it differently,
@@ -19,18 +11,17 @@ float GetSetting(const char* name, float usual) {
 // TARN_SHIP=Goshawk another ship.
 TEST(Missions, AreWonByABeginner) {
     const Boxes boxes;
-    const auto seed = static_cast<unsigned>(GetSetting("TARN_SEED", 1));
+    const auto seed = GetTestSetting("TARN_SEED", 1u);
     SeedRandom(seed);
-    const int last = static_cast<int>(GetSetting("TARN_MISSIONS", 8)),
-              first = static_cast<int>(GetSetting("TARN_FIRST", 1));
+    const int last = GetTestSetting("TARN_MISSIONS", 8), first = GetTestSetting("TARN_FIRST", 1);
     int won = 0;
     PlayTarn([&](Player& player) {
         Pilot pilot(player);
         WriteProfileString(Game().profile.GetSettingsPath(), "Game", "Difficulty",
-                           std::to_string(int(GetSetting("TARN_DIFFICULTY", 0))));
+                           GetTestSetting("TARN_DIFFICULTY", "0"));
         pilot.StartNewGame();
-        const Hands hands = GetSetting("TARN_SKILLED", 0) > 0 ? Hands{0.6f, 0.1} : Hands();
-        Beginner beginner(player, GetSetting("TARN_STEP", 0.07f), seed, hands);
+        const Hands hands = GetTestSetting("TARN_SKILLED", 0) > 0 ? Hands{0.6f, 0.1} : Hands();
+        Beginner beginner(player, GetTestSetting("TARN_STEP", 0.07f), seed, hands);
         player.WaitUntil([&] { return !beginner.GetTitle().empty() && pilot.Ship().IsLoaded(); });
         if (const char* const name = std::getenv("TARN_SHIP")) {
             const std::string type = "Ship " + std::string(name);

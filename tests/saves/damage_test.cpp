@@ -2,8 +2,8 @@
 #include "engine/script/exception.h"
 #include "game/saved_file.h"
 #include "platform/files.h"
+#include "tests/support/settings.h"
 
-#include <cstdlib>
 #include <gtest/gtest.h>
 #include <random>
 
@@ -52,9 +52,8 @@ TEST(SavedFile, IsNeverTakenForAnotherGame) {
     const std::string save = MakeSave();
     const ScriptCode state = ReadCompiledScript(save, 0).code;
     ASSERT_TRUE(IsSound(save));
-    const char* const rounds = std::getenv("TARN_ROUNDS");
     int refused = 0;
-    for (int left = rounds ? std::atoi(rounds) : 50; left > 0; --left)
+    for (int left = GetTestSetting("TARN_ROUNDS", 50); left > 0; --left)
         for (const auto& ways : std::initializer_list<std::vector<void (*)(std::string&)>>{
                  {ChangeBit}, {CutOff}, {ChangeBit, CutOff}, {SwapSectors}, {SwapSectors, CutOff}}) {
             std::string file = save;

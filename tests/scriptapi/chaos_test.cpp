@@ -1,15 +1,9 @@
 #include "platform/system.h"
 #include "tests/scriptapi/gibberish.h"
 #include "tests/scriptapi/small_world.h"
-
-#include <cstdlib>
+#include "tests/support/settings.h"
 
 namespace {
-
-int Setting(const char* name, int usual) {
-    const char* text = std::getenv(name);
-    return text ? std::atoi(text) : usual;
-}
 
 constexpr const char* Things[] = {
     "scenario",
@@ -63,7 +57,7 @@ constexpr const char* Things[] = {
 TEST_F(SmallWorld, BearsAnyScript) {
     const MessageBoxHook before =
         SetMessageBoxHook([](const std::string&, const std::string&, std::uint32_t) { return int(IDOK); });
-    const int first = Setting("TARN_SEED", 1), rounds = Setting("TARN_ROUNDS", 3);
+    const int first = GetTestSetting("TARN_SEED", 1), rounds = GetTestSetting("TARN_ROUNDS", 3);
     for (int round = first; round < first + rounds; ++round) {
         SCOPED_TRACE("TARN_SEED=" + std::to_string(round));
         std::ofstream log("chaos.txt");

@@ -1,3 +1,4 @@
+#include "tests/support/settings.h"
 #include "tests/walk/passenger.h"
 #include "world/location_system.h"
 
@@ -33,20 +34,15 @@ std::vector<Flight> ListFlights(unsigned round) {
     return flights;
 }
 
-std::string ReadVariable(const char* name, const char* otherwise) {
-    const char* const value = std::getenv(name);
-    return value ? value : otherwise;
-}
-
 } // namespace
 
 // TARN_FLIGHTS takes others, by a regular expression: "." flies everywhere, which lasts for hours.
 TEST(Flights, EndWellWhereverTheyLead) {
-    const std::regex wanted(ReadVariable(
+    const std::regex wanted(GetTestSetting(
         "TARN_FLIGHTS",
         "(Greenhouse, orbit, 10|Winter Gate, 5 km, 60|Old Mine, 50 km, 60|"
         "Free Port, 5 km, 60|Outer Shards Gate, orbit, 10) fps, key 3|Wreck, 5 km, 60 fps, key 2"));
-    const unsigned rounds = std::stoul(ReadVariable("TARN_ROUNDS", "1"));
+    const unsigned rounds = GetTestSetting("TARN_ROUNDS", 1u);
     const Boxes boxes;
     LayOutGame();
     const std::string settings = "game/Settings.ini", profile = "game/Profiles/Pilot/Settings.ini";
