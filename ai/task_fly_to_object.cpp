@@ -46,8 +46,8 @@ public:
 
     const char* GetTypeName() const override { return "FlyToObject"; }
 
-    bool
-    FilterTaskObject(const LiveObject& object) override { // to the place beside it he may come from above
+    // To the place beside it he may come from above.
+    bool FilterTaskObject(const LiveObject& object) override {
         return TaskToTarget::FilterTaskObject(object) && !(hovers && StandsOnGround());
     }
 
@@ -92,10 +92,18 @@ private:
         arrival.radius = StandsOnGround() ? near : GetDistanceBeside();
         if (!SteerToPoint(StandsOnGround() ? FindPlaceBeside() : target->GetPosition(), arrival))
             return false;
-        if (target->IsInScene() || !dynamic_cast<const ArtificialObject*>(target.Get()))
+        if (!IsLoading())
             return true;
-        owner->Decelerate(); // it is still loading
+        owner->Decelerate();
         return false;
+    }
+
+    // It is in sight of the eye behind the ship, and may turn out to be large.
+    bool IsLoading() const {
+        constexpr double inSight = 0.8;
+        const auto* const placed = dynamic_cast<const ArtificialObject*>(target.Get());
+        const double away = (GetShip().GetPosition() - target->GetPosition()).Length();
+        return placed && !placed->IsInScene() && away < inSight * placed->GetViewDistance();
     }
 
     // How large it is nobody knows before it comes into sight.

@@ -1,5 +1,6 @@
 #include "ai/wing.h"
 #include "engine/script/table.h"
+#include "objects/artificial_object.h"
 #include "tests/ai/space.h"
 #include "world/location.h"
 
@@ -183,6 +184,20 @@ TEST_F(TaskList, JoinsAWingAndLeavesItForAnotherOrder) {
     EXPECT_EQ(GetTasks(leader), "Fly ");
     EXPECT_TRUE(guest.GetAI().StartApproach(leader));
     EXPECT_EQ(GetTasks(guest), "Follow ") << "it flies on";
+}
+
+// Nothing of it is loaded where he stops.
+TEST_F(TaskList, EndsBesideWhatIsSeenOnlyFromNearBy) {
+    dmLocationObject& record = *place.AddObject(std::make_unique<dmLandscapeObject>());
+    record.Name = "Pebble";
+    record.LoadDistance = 0.2f;
+    ArtificialObject pebble(game);
+    pebble.InitFromDescription(&record);
+    pebble.SetPosition(At(0, 0, 3000));
+    Ship& ship = AddPilot("ship", At(0, 0, 0), "'FlyToObject', {'Target' => 'Pebble', 'Hover' => 1}");
+    FlyAt(20, 100, [&] { return ship.GetAI().GetTaskCount() > 0; });
+    EXPECT_EQ(GetTasks(ship), "");
+    EXPECT_LT((ship.GetPosition() - pebble.GetPosition()).Length(), 400);
 }
 
 // He can leave it alone for a minute, also among hills, and finds his target again afterwards.
