@@ -281,7 +281,7 @@ private:
         FillArea(BowArea, colours, [&](float u, float v) { return tailor.PaintBow(u, v); });
         FillArea(GlassAreas[0], colours, [&](float, float) { return colourOf(look.drink); });
         FillArea(GlassAreas[1], colours, [](float, float) { return Colour{0.67f, 0.76f, 0.79f, 0.94f}; });
-        made.picture = TxbFile(TgaFile(PictureWidth, PictureHeight, colours), look.isCaller);
+        made.picture = TxbFile(TgaFile(PictureWidth, PictureHeight, colours), look.isCaller ? 1 : 0);
     }
 
     void FillTriangle(const std::array<std::uint16_t, 3>& triangle, Part part,

@@ -150,7 +150,7 @@ static void MakePerson(const Path& folder, const Look& look) {
     const HeadShape head(look);
     const std::string name = look.name;
     WriteBytes(folder / (name + "Clothes.txb"), body.picture);
-    WriteBytes(folder / (name + "Face.txb"), TxbFile(PaintHead(head), look.isCaller));
+    WriteBytes(folder / (name + "Face.txb"), TxbFile(PaintHead(head), look.isCaller ? 1 : 0));
     WriteBytes(folder / (name + ".n5t"), WritePerson(look, std::move(body), head));
 }
 
