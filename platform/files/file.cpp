@@ -16,10 +16,11 @@ File::File(std::string_view path, const char* mode) {
         else
             systemMode += *mode;
     }
-    handle = std::fopen(ResolvePath(path).c_str(), (systemMode + "e").c_str());
+    const std::string name = ResolvePath(path);
     struct stat facts;
-    if (handle && fstat(fileno(handle), &facts) == 0 && S_ISDIR(facts.st_mode))
-        Close(); // the C library opens folders for reading
+    if (stat(name.c_str(), &facts) == 0 && (S_ISDIR(facts.st_mode) || S_ISFIFO(facts.st_mode)))
+        return; // the C library opens folders for reading, and at a pipe it waits for the other end
+    handle = std::fopen(name.c_str(), (systemMode + "e").c_str());
 }
 
 File::File(File&& other) noexcept

@@ -22,6 +22,8 @@ TEST(Files, PathsIgnoreSeparatorsAndLetterCase) {
     EXPECT_FALSE(FileExists("Resources"));
     EXPECT_TRUE(FolderExists("RESOURCES\\"));
     EXPECT_FALSE(File("Resources", "rb")) << "a folder is no file";
+    ASSERT_EQ(mkfifo("pipe.n5c", 0600), 0);
+    EXPECT_FALSE(File("pipe.n5c", "rb")) << "nobody is at its other end";
     EXPECT_FALSE(ReadWholeFile("Resources/Missing.wav").has_value());
 }
 
