@@ -75,8 +75,8 @@ void Weapons::LoadShipWeapons(const std::vector<WeaponPort>& ports, dmShip& ship
         if (slot.PortNumber >= 0 && slot.PortNumber < count)
             load(slot);
     for (ShipWeapon& slot : ship.Weapons) {
-        const int kind = slot.PortNumber + 3;
-        if (slot.PortNumber >= 0 || kind < Weapon::Primary)
+        const int kind = slot.PortNumber < 0 ? slot.PortNumber + 3 : -1; // -3 to -1: any port of a kind
+        if (kind < Weapon::Primary)
             continue;
         for (int free = 0; free < count; ++free)
             if (!used[static_cast<std::size_t>(free)] && ports[static_cast<std::size_t>(free)].kind == kind) {
