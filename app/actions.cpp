@@ -66,10 +66,7 @@ bool IsAtGunPost(const Call& call) { return FindGunPost(call.game.innerObject); 
 // In a room he would change what he doesn't see.
 bool IsOnBoard(const Call& call) { return HasShip(call) && !IsInRoom(call.game); }
 // The wheel that changes weapons moves the eye while it circles the ship.
-bool ChoosesWeapons(const Call& call) {
-    return IsOnBoard(call) && !(call.Ship().observerType == ShipTarn::FromShip &&
-                                !call.Ship().IsCockpitView() && call.Ship().behaviour == Views::HorizonOrbit);
-}
+bool ChoosesWeapons(const Call& call) { return IsOnBoard(call) && !call.Ship().views.IsOrbit(); }
 // A film gives him back the view that he had.
 bool ChoosesView(const Call& call) {
     return IsOnBoard(call) && !IsAtGunPost(call) && !call.Ship().views.ShowsFilm();

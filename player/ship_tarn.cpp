@@ -463,6 +463,7 @@ void ShipTarn::OnAutopilotReleased() {
 // While the autopilot flew, his mouse may have come to rest anywhere: the ship would turn into the ground.
 void ShipTarn::OnOrdersDone() {
     sight.Centre();
+    KeepCursor(); // also for whoever goes round his ship meanwhile
     SpeakingShip::OnOrdersDone();
 }
 

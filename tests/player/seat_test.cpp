@@ -105,11 +105,27 @@ TEST_F(Seat, SteersInTheSameFrame) {
     EXPECT_LT(ship.GetViewMatrix().x.DotWith(before.x), 0.99f) << "round the ship the mouse turns the eye";
     GameApp::OnAction(Action::AutoMouseMode, ActionPressed, 0, 0, &game);
     EXPECT_TRUE(ship.IsSteeredByMouse()) << "he would point later, in the cockpit";
+    const std::vector<const Weapon*> weapons = ship.triggers.ListWeapons();
+    GameApp::OnAction(Action::NextWeapon, ActionPressed, 0, 0, &game);
+    EXPECT_EQ(ship.triggers.ListWeapons(), weapons) << "the wheel moves the eye, too";
     for (const bool asks : {false, true}) {
         game.showsHudHelp = asks;
         ship.RenderOverlay();
         EXPECT_EQ(std::exchange(sight->isDrawn, false), asks) << "the keys are shown there, too";
     }
+}
+
+// Whoever goes round his ship while the autopilot flies has put his mouse aside before.
+TEST_F(Seat, FliesStraightOnAfterTheAutopilot) {
+    ShipTarn& ship = Sit();
+    ship.MoveMouse({30, 20, 0});
+    ship.views.Next();
+    ship.OnOrdersDone();
+    for (int i = 0; i < 2; ++i)
+        ship.views.Next();
+    EXPECT_EQ(ship.viewMode, ShipTarn::CockpitView);
+    Fly(Frame);
+    EXPECT_EQ(ship.GetSteeringInput(), N5mVector());
 }
 
 // At the side there is neither a sight nor a gun, and nothing says so.
