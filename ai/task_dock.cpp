@@ -193,10 +193,10 @@ private:
         return !TurnsFirst(point, arrival.radius) && SteerToPoint(point, arrival);
     }
 
-    // Close to the ground, as he takes off.
+    // As he takes off, and until he is out of the air.
     bool IsFarBelow(const TVector<double>& point) const {
         constexpr double far = 20000; // metres
-        return GetShip().nearSurface && (point - GetShip().GetPosition()).Length() > far;
+        return (GetShip().nearSurface || IsInAir()) && (point - GetShip().GetPosition()).Length() > far;
     }
 
     // A freighter would circle round a point beside it for ever. From the ground the way leads straight up

@@ -159,6 +159,8 @@ bool TaskFlyTo::IsWayFree(const N5mVector& offset) {
     return start.Length() < top || (start + way * lowest).Length() >= top;
 }
 
+bool TaskFlyTo::IsInAir() const { return GetShip().GetPosition().Length() < GetTopOfAir(GetShip()); }
+
 // Metres that the orbital engine needs to get down to a speed, with some to spare.
 float TaskFlyTo::GetOrbitalWay(float speed) const {
     const ShipEngine& engine = GetShip().GetEngine(FwdOrbital);

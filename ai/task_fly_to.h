@@ -28,6 +28,7 @@ protected:
 
     // Nothing is on the straight way there, and no planet either.
     bool IsWayFree(const N5mVector& offset);
+    bool IsInAir() const; // or so low that there could be some
     float GetOrbitalWay(float speed) const;
     float GetPlanetaryWay(float whole) const;
 

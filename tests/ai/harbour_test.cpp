@@ -257,4 +257,18 @@ TEST_P(Harbour, LetsInAFreighterFromTheSide) {
     EXPECT_EQ(TakeEvents(), "Dock ");
 }
 
+// Straight up through the air first, and then round the planet: to some it stands below the horizon.
+TEST_P(Harbour, LetsInWhoComesFromTheGroundFarAway) {
+    OpenDock();
+    for (const double angle : {0.3, 0.7}) { // radians, as seen from the planet's centre
+        SCOPED_TRACE(angle);
+        const TVector<double> start = TVector<double>{0, std::cos(angle), -std::sin(angle)} * (Ground + 1000);
+        Ship& guest = AddPilot(angle > 0.5 ? "stranger" : "guest", start, "'Dock', {'Target' => 'harbour'}");
+        TakeEvents();
+        FlyAt(GetParam(), 1200, [&] { return guest.GetAI().GetTaskCount() > 0; });
+        EXPECT_EQ(TakeEvents(), "Dock ");
+        guest.SetPosition(At(0, 90000, 0));
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(Frames, Harbour, testing::Values(20, 60, 200));
