@@ -55,7 +55,7 @@ N5mVector FindWayOff(Ship& ship) {
 N5mVector LeaveRoomForEye(const Ship& ship, const N5mVector& heading) {
     constexpr float behind = 50, flattest = 0.15f; // metres, and a sine
     const N5mVector up = ship.GetLocalUp();
-    const float steepest = std::max(ship.altitude / behind, flattest);
+    const float steepest = std::clamp(ship.altitude / behind, flattest, 1.0f);
     if (heading.DotWith(up) <= steepest)
         return heading;
     const N5mVector some = heading + ToWorld(ship.GetOrientation(), {0, 0, 0.01f}); // it may be straight up
@@ -280,9 +280,9 @@ bool TaskFlyTo::SteerToPoint(const TVector<double>& target, const Arrival& arriv
         owner->Decelerate();
         return false;
     }
+    constexpr float tooFast = 1.1f; // times what is allowed
     owner->RequestEngine(FwdPlanetary, speed < limit);
-    owner->RequestEngine(RevPlanetary, speed > 1.1f * limit);
-    constexpr float tooFast = 1.1f;
+    owner->RequestEngine(RevPlanetary, speed > tooFast * limit);
     UseOrbital(usesOrbital, !enRoute && (stopping + GetPlanetaryWay(4000) >= course.clearance ||
                                          speed > tooFast * bearable));
     return false;
