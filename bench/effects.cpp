@@ -112,6 +112,12 @@ public:
                 trails.back()->AddPoint(Widen(Place(i) + N5mVector{float(step - 120) * 2, 0, 0}), 1);
                 trails.back()->Update(frameTime);
             }
+            rows.push_back(
+                std::make_unique<FlatInversionTrace>(LoadEffectTexture("Resources\\trace_point.tga")));
+            for (int step = 0; step < 600; ++step) { // as long as they are seen
+                rows.back()->AddPoint(Widen(Place(i) + N5mVector{0, 0, float(600 - step) * 3}), 1);
+                rows.back()->Update(frameTime);
+            }
         }
     }
 
@@ -145,6 +151,10 @@ public:
         for (auto& trail : trails)
             trail->Render();
     }
+    void DrawRowsOfPoints() {
+        for (auto& row : rows)
+            row->Render();
+    }
     void Clear() {
         application.DeleteAllTasks();
         frame = 0;
@@ -154,6 +164,7 @@ private:
     N5aApplication application;
     std::vector<std::unique_ptr<PhotonFire>> fires;
     std::vector<std::unique_ptr<InversionTrace>> trails;
+    std::vector<std::unique_ptr<FlatInversionTrace>> rows;
     int frame = 0, next = 0;
 };
 
@@ -208,6 +219,7 @@ int main() {
                     nothing.all, nothing.wall);
         Tell("40 ships' engines", [&] { fight.DrawFires(); });
         Tell("40 trails", [&] { fight.DrawTrails(); });
+        Tell("40 long trails of points", [&] { fight.DrawRowsOfPoints(); });
         for (const unsigned kind : {2u, 1u}) {
             for (int i = 0; i < 200; ++i)
                 fight.StepExplosions(kind, 20);

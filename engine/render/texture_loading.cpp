@@ -74,6 +74,19 @@ std::uint32_t LevelsForThread(const TextureImage& image) {
     }
 }
 
+// Half as large, or less, until the device takes it.
+bool FitDevice(TextureImage& image) {
+    constexpr std::uint32_t largest = 8192; // pixels
+    while (std::max(image.width, image.height) > largest) {
+        if (image.mipCount < 2 && (!image.BuildMipChain(2) || image.mipCount < 2))
+            return false;
+        const std::size_t first = ImageLevelOffset(image.code, 1, image.width, image.height);
+        image.pixels.erase(image.pixels.begin(), image.pixels.begin() + static_cast<std::ptrdiff_t>(first));
+        --image.mipCount;
+    }
+    return true;
+}
+
 // To pack an image for a thread whose textures are plain would cost time, and some of its colours.
 std::uint32_t WithoutUselessPacking(std::uint32_t code) {
     std::uint32_t last = code;
@@ -108,7 +121,7 @@ bool LoadPixels(const char* path, TextureImage& image) {
 IDirect3DTexture9* MakeTextureFromImage(TextureImage& image, std::uint32_t flipFlags) {
     std::uint32_t code = image.code;
     const std::uint32_t formatBit = GetThreadTargetFormat(code);
-    if (code != image.code && !image.Convert(code))
+    if ((code != image.code && !image.Convert(code)) || !FitDevice(image))
         return nullptr;
     std::uint32_t levels = LevelsForThread(image);
     if (image.mipCount < levels && !image.BuildMipChain(levels))

@@ -24,6 +24,7 @@ protected:
 
     std::string Drawn(IDirect3DTexture9* texture) {
         DevGetDevice()->SetSamplerState(0, D3DSAMP_MAGFILTER, D3DTEXF_POINT);
+        DevGetDevice()->SetSamplerState(0, D3DSAMP_MIPFILTER, D3DTEXF_NONE);
         DevSetTexture(texture, 0);
         DrawRectangle(0, 0, Width, Height);
         DevSetTexture(nullptr, 0);
@@ -102,6 +103,25 @@ TEST_F(Textures, BeginWithThePicturesBottomRowUnlessFlipped) {
     EXPECT_EQ(Drawn(texture), "RGBW");
     DevReleaseTexture(texture);
     EXPECT_TRUE(DevGetTextureContexts().empty());
+}
+
+TEST_F(Textures, AreHalvedUntilTheDeviceTakesThem) {
+    constexpr int width = 18000, height = 8;
+    std::string letters;
+    for (int y = 0; y < height; ++y)
+        for (const char letter : std::string(y < height / 2 ? "BW" : "RG"))
+            letters.append(width / 2, letter);
+    WriteWholeFile("wide.tga", TgaFile(2, width, height, 32, 0, "", Pixels(letters, 32)));
+    for (const std::uint32_t mips : {1, 0}) {
+        IDirect3DTexture9* texture = LoadTextureFileAs("wide.tga", 0, mips);
+        ASSERT_TRUE(texture);
+        TextureLevelDesc level{};
+        DevGetTextureLevelDesc(level, texture, 0);
+        EXPECT_EQ(level.width, width / 4u);
+        EXPECT_EQ(texture->GetLevelCount(), mips ? 1u : 2u);
+        EXPECT_EQ(Drawn(texture), "BWRG");
+        DevReleaseTexture(texture);
+    }
 }
 
 TEST_F(Textures, CachedOnesLiveAsLongAsTheirOwners) {
