@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 bool PullUp::IsNeeded() const {
     constexpr float dense = 0.3f; // air that carries a ship: it may dive for a minute
@@ -22,6 +23,12 @@ bool PullUp::IsNeeded() const {
            (ship.nearSurface || ship.GetExtraEngine().airDensity > dense) && !ship.HasCollidable() &&
            !ship.GetDocking().HoldsShip() && place && !place->HasStar() &&
            place->Gravity(ship.GetPosition()).Length() > 1;
+}
+
+// He gets it back by the simulator's rules: it sinks until it is fast enough for its wings.
+bool PullUp::NeedsWings() const {
+    const dmShip* const record = pilot.ship.GetShipRecord();
+    return GetGlobalPhysicsMode() == PhysicsMode::Simulator && (!record || !record->OverridePhysics);
 }
 
 namespace {
@@ -66,6 +73,7 @@ N5mVector PullUp::ChooseWay() const {
     const N5mVector up = ship.GetLocalUp(), nose = ToWorld(axes, {0, 0, 1});
     const N5mVector flat = nose - up * nose.DotWith(up);
     const N5mVector ahead = WithLength(flat.Length() > 0.1f ? flat : ToWorld(axes, {0, 1, 0}), 1);
+    const float steeper = NeedsWings() ? 0.05f : 0;
     N5mVector best;
     float most = 0;
     for (const Climb& climb : Climbs)
@@ -76,7 +84,8 @@ N5mVector PullUp::ChooseWay() const {
             if (room <= most)
                 continue;
             most = room;
-            best = along * std::sqrt(1 - climb.nose * climb.nose) + up * climb.nose;
+            const float sine = climb.nose + steeper;
+            best = along * std::sqrt(1 - sine * sine) + up * sine;
             if (room > enough)
                 return best;
         }
@@ -84,9 +93,9 @@ N5mVector PullUp::ChooseWay() const {
 }
 
 bool PullUp::Step() {
-    constexpr float patience = 15; // seconds, for a ship that doesn't obey
-    constexpr float slow = 0.3f;   // of the throttle
-    constexpr float slowest = 50;  // metres per second: freighters would sink
+    constexpr float patience = 15;                 // seconds, for a ship that doesn't obey
+    const float slow = NeedsWings() ? 0.4f : 0.3f; // of the throttle
+    const float slowest = NeedsWings() ? 80 : 50;  // metres per second: freighters would sink
     constexpr float straight = 0.9995f, calm = 0.02f;
     Ship& ship = pilot.ship;
     if (lasts == 0 && IsNeeded())
@@ -94,9 +103,11 @@ bool PullUp::Step() {
     const ShipEngine& engine = ship.GetEngine(FwdPlanetary);
     const float fastest = std::clamp(slowest / std::max(engine.maximum, 1.0f), slow, 1.0f),
                 throttle = engine.GetThrustFraction(), holding = 0.8f * fastest;
-    const bool flies = ToWorld(ship.GetOrientation(), {0, 0, 1}).DotWith(way) > straight &&
-                       throttle > holding && throttle <= fastest && ship.GetAfterburnFraction() == 0 &&
-                       ship.GetAngularVelocity().Length() < calm;
+    bool flies = ToWorld(ship.GetOrientation(), {0, 0, 1}).DotWith(way) > straight && throttle > holding &&
+                 throttle <= fastest && ship.GetAfterburnFraction() == 0 &&
+                 ship.GetAngularVelocity().Length() < calm;
+    if (flies && IsNeeded()) // turning took him elsewhere
+        flies = std::exchange(way, ChooseWay()).DotWith(way) > straight;
     if (flies || lasts > patience || !IsNeeded()) {
         lasts = 0;
         return false;

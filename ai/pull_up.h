@@ -17,6 +17,7 @@ public:
 
 private:
     bool IsNeeded() const;
+    bool NeedsWings() const;
     N5mVector ChooseWay() const;
 
     AIShip& pilot;

@@ -1,6 +1,7 @@
 #include "ai/wing_member.h"
 #include "objects/storms.h"
 #include "tests/ai/space.h"
+#include "world/physics_flags.h"
 
 #include <filesystem>
 
@@ -179,6 +180,29 @@ TEST_P(WaysDown, AreGivenBackToThePlayerSlowly) {
         EXPECT_GT(ship.altitude, 3500);
         game.DeleteAllTasks();
     }
+}
+
+// Heavy ones, too, whose wings carry them only when they are fast.
+TEST_P(WaysDown, EndInAClimbByTheSimulatorsRules) {
+    SetGlobalPhysicsFlags(PhysicsFlagsFromFile(45)); // the usual help
+    for (const char* kind : {"Pelican", "Mule"}) {
+        SCOPED_TRACE(kind);
+        auto type = std::make_unique<dmShipInfo>();
+        type->Name = kind;
+        type->Model = (std::string(CONTENT_FOLDER "/files/Models/") + kind + "/" + kind + ".ini").c_str();
+        fighter = type.get();
+        world.AddEquipment(std::move(type));
+        auto& ship = AddPilot<OwnShip>(kind, At(0, 0, 0, Ground + 150));
+        SetGlobalPhysicsMode(PhysicsMode::Simulator);
+        ship.GetAI().FlyToPoint(ship.GetPosition());
+        FlyAt(GetParam(), 20, [&] { return ship.GetAI().GetTaskCount() > 0; });
+        FlyAt(GetParam(), 60);
+        SetGlobalPhysicsMode(PhysicsMode::Arcade);
+        EXPECT_EQ(ship.GetAI().GetTaskCount(), 0);
+        EXPECT_GT(ship.altitude, 200);
+        game.DeleteAllTasks();
+    }
+    SetGlobalPhysicsFlags(ComputerControlledFlags);
 }
 
 TEST_P(WaysDown, EndWhenTheShipIsStopped) {
