@@ -168,6 +168,8 @@ void NetShip::Show(const ShipDamage& damage) {
 
 void NetShip::End(const ShipEnd& end) {
     WaitForLoad(); // nothing explodes before
+    if (!IsLoaded())
+        return; // of a kind that this machine doesn't know: the farewell that follows removes it
     LiveObject* const destroyer = manager.FindByName(end.destroyer);
     wreckNumber = GetId();
     manager.Forget(GetId()); // else it would be shown again until it has left
