@@ -181,7 +181,7 @@ TEST(Arrows, StandBesideWhatMayNotBeCovered) {
                     EXPECT_FALSE(overlap(arrow, cover)) << degrees;
                 EXPECT_FALSE(overlap({0.5f + x, 0.5f + y, 0, 0}, middle)) << degrees;
                 EXPECT_TRUE(overlap(arrow, {0, 0, 1, 1}) && std::max(std::abs(x), std::abs(y)) < 0.48f);
-                constexpr float leap = 0.15f;
+                constexpr float leap = 0.06f; // for a degree
                 leaps += std::hypot(x - last.x, y - last.y) > leap;
                 last = {x, y};
             }
