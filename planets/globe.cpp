@@ -123,7 +123,7 @@ TextureHolder LoadNoiseTexture(const std::string& folder) {
     constexpr std::uint32_t none = 0x80808080; // the middle of everything
     const auto load = [&](const char* key, TextureImage& image) {
         const std::string path = ReadPlanetText(folder, key);
-        return !path.empty() && image.LoadFile(path.c_str()) && image.Convert(ImageWork);
+        return !path.empty() && LoadPixels(path.c_str(), image);
     };
     TextureImage noise, colours;
     if (!load("NoiseTex", noise))

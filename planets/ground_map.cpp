@@ -1,5 +1,6 @@
 #include "planets/ground_map.h"
 
+#include "engine/render/texture_loading.h"
 #include "planets/globe.h"
 #include "planets/info_map.h"
 #include "planets/planet_constructor.h"
@@ -84,7 +85,7 @@ GroundMap::GroundMap(const std::string& folder, double radius, Kind kind, int nu
     const auto load = [&](const char* key, auto value) {
         TextureImage image;
         const std::string path = ReadPlanetText(folder, key);
-        if (path.empty() || !image.LoadFile(path.c_str()) || !image.Convert(ImageWork))
+        if (path.empty() || !LoadPixels(path.c_str(), image))
             image.Clear();
         return read(image, value);
     };

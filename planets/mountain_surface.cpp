@@ -31,7 +31,7 @@ TextureImage MakeImage(int width, int height) {
 TextureImage Load(const std::string& folder, const char* key) {
     TextureImage image;
     const std::string path = ReadPlanetText(folder, key);
-    if (path.empty() || !image.LoadFile(path.c_str()) || !image.Convert(ImageWork) ||
+    if (path.empty() || !LoadPixels(path.c_str(), image) ||
         std::max(image.width, image.height) > LargestSurface)
         image.Clear();
     return image;

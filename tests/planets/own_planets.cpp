@@ -263,6 +263,20 @@ TEST_F(OwnPlanet, HasOneColourFromAfarAndFromNearBy) {
     }
 }
 
+TEST_F(OwnPlanet, MayHaveItsBumpsInAnyKindOfFile) {
+    Paint("GlobalInfoMap.tga", 0xFF809200);
+    const std::string tga = Paint("bumps.tga", [](int x, int y) { return 0xFF000000 | 0x040404u * (x ^ y); }),
+                      dds = folder + "bumps.dds";
+    const TextureHolder texture(LoadTextureFileEx(tga.c_str(), 2, ImageARGB32, 1));
+    ASSERT_EQ(D3DXSaveTextureToFile(dds.c_str(), D3DXIFF_DDS, texture.get()), S_OK);
+    const auto heightWith = [&](const std::string& bumps) {
+        WriteKey("NoiseTex", bumps);
+        return GroundMap(folder, TernaRadius * 1000).HeightAt({0.3001, 0.4002, 0});
+    };
+    EXPECT_NE(heightWith(tga), heightWith(""));
+    EXPECT_EQ(heightWith(tga), heightWith(dds));
+}
+
 TEST_F(OwnPlanet, MayHaveCoastsAcrossThePicturesEdge) {
     Paint("GlobalInfoMap.tga", 0xFFFFFF00);
     const GroundMap map(folder, TernaRadius * 1000);
