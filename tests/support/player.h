@@ -18,6 +18,7 @@
 #include <functional>
 #include <iostream>
 #include <semaphore>
+#include <source_location>
 #include <string>
 #include <thread>
 
@@ -59,7 +60,8 @@ public:
                 throw ProgramIsOver();
         }
     }
-    void WaitUntil(const std::function<bool()>& condition, double seconds = 20) {
+    void WaitUntil(const std::function<bool()>& condition, double seconds = 20,
+                   std::source_location caller = std::source_location::current()) {
 #ifdef __SANITIZE_ADDRESS__
         seconds *= 5; // everything takes longer
 #endif
@@ -67,7 +69,8 @@ public:
         double seen = ClockSeconds(), waited = 0;
         for (int frames = 0; !condition(); Wait(), ++frames) {
             if (waited > seconds) {
-                ADD_FAILURE() << "waited in vain for " << seconds << " seconds";
+                ADD_FAILURE_AT(caller.file_name(), int(caller.line()))
+                    << "waited in vain for " << seconds << " seconds";
                 return;
             }
             // Twenty pictures a second are enough: more would only take the time of tests beside this one.
