@@ -62,6 +62,7 @@ bool IsInRoom(const GameApp& game) {
 
 bool Always(const Call&) { return true; }
 bool HasShip(const Call& call) { return call.game.playerShip && !call.Ship().destroyed; }
+bool HasShipOrWreck(const Call& call) { return call.game.playerShip; } // round which he may look
 bool IsAtGunPost(const Call& call) { return FindGunPost(call.game.innerObject); }
 // In a room he would change what he doesn't see.
 bool IsOnBoard(const Call& call) { return HasShip(call) && !IsInRoom(call.game); }
@@ -475,15 +476,15 @@ const Row Rows[] = {
     {Action::QuickLoad, Always, QuickLoad},
     {Action::MainMenu, Always, OpenMenu},
     {Action::ScreenShot, Always, [](const Call& c) { c.game.requests.screenshot = true; }},
-    {Action::MouseX, HasShip,
+    {Action::MouseX, HasShipOrWreck,
      [](const Call& c) {
          c.Ship().MoveMouse({c.GetMove(), 0, 0});
      }},
-    {Action::MouseY, HasShip,
+    {Action::MouseY, HasShipOrWreck,
      [](const Call& c) {
          c.Ship().MoveMouse({0, c.GetMove(), 0});
      }},
-    {Action::MouseWheel, HasShip,
+    {Action::MouseWheel, HasShipOrWreck,
      [](const Call& c) {
          c.Ship().MoveMouse({0, 0, c.GetMove()});
      }},

@@ -316,6 +316,9 @@ TEST_F(Seat, FightsFromATurretUntilTheEnd) {
     ship.Explode();
     EXPECT_TRUE(ship.views.ShowsWreck());
     EXPECT_EQ(ship.observerType, ShipTarn::FromShip) << "else he saw a still picture";
+    const N5mMatrix view = ship.GetViewMatrix();
+    GameApp::OnAction(Action::MouseX, ActionMouseMoved, 20, 0, &game);
+    EXPECT_LT(ship.GetViewMatrix().z.DotWith(view.z), 0.9f) << "he looks round his wreck";
     game.DeleteAllTasks();
     game.onBoardComputer.reset();
 }
