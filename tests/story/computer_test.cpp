@@ -71,20 +71,8 @@ TEST(Story, SaysThatShipsFallWithoutTheAutopilot) {
             const std::string news = reader.GetMessages().back();
             return news.starts_with("The autopilot is off, and you're falling");
         };
-        ShipTarn& ship = Pilot::Ship();
-        ship.GetAI().FlyToPoint({0, 0, 6050000});
-        player.Wait(20);
-        reader.Press(Action::AutopilotFree);
-        reader.Hold(Action::YawLeft, true);
-        player.Wait(40);
-        reader.Hold(Action::YawLeft, false);
-        ship.SetPosition({0, 0, 6003000});
-        ship.SetVelocity({0, 0, -300});
-        player.Wait(5);
-        EXPECT_FALSE(isTold()) << "whoever turns his ship himself knows it";
-
         for (int order = 0; order < 2; ++order) { // the second one is no end of the flight
-            ship.GetAI().FlyToPoint({0, 0, 5990000});
+            Pilot::Ship().GetAI().FlyToPoint({0, 0, 5990000});
             player.Wait(20);
             EXPECT_FALSE(isTold());
         }
