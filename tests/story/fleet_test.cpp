@@ -128,6 +128,30 @@ TEST(Story, AsksNobodyToShootMinesThatAreGone) {
     });
 }
 
+TEST(Story, LetsNobodySpeakWhoIsGone) {
+    PlayStory([](Player& player, Reader& reader) {
+        reader.Run("scenario.findObject('Resolute').kill();");
+        player.WaitUntil([&] { return !reader.IsTrue("scenario.findObject('Resolute')"); });
+        reader.Begin("Cruiser", "Mission 7");
+        reader.JumpTo("Cinder", "beside(scenario.findObject('Alba Gate'), 0, -900, 0)");
+        reader.StepBy(0.1f);
+        player.Wait(50);
+        EXPECT_TRUE(reader.IsTrue("scenario.mission.tasks[2].visible == 0 and"
+                                  " scenario.mission.tasks[2].state == 'active'"));
+        reader.Run("scenario.page(thankRobots()); scenario.page(thankRobots());");
+        reader.Run("deleteAll('Wing', 3); partsBroken['ForceField'] = true;"
+                   "beginFight(scenario.findObject('Obstinate'));");
+        player.WaitUntil([&] { return reader.IsTrue("partAimedAt == 1"); });
+        reader.Run("stopTimeout(541);"); // of this mission
+        reader.Begin("LastRound", "Mission 8");
+        reader.Run("drinkToast();");
+        player.Wait(200);
+        for (const std::string& text : reader.GetMessages())
+            EXPECT_FALSE(text.starts_with("Resolute:") || text.find("turrets on her back. We") != text.npos)
+                << text;
+    });
+}
+
 // The guards take those who come out, and say where to aim, to whoever looks there. The Resolute leaves the
 // rest of the Obstinate to him, also when the mines in her way are shot last.
 TEST(Story, LetsThePlayerTakeTheObstinateApart) {
