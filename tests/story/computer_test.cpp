@@ -71,6 +71,22 @@ TEST(Story, SaysThatShipsFallWithoutTheAutopilot) {
             const std::string news = reader.GetMessages().back();
             return news.starts_with("The autopilot is off, and you're falling");
         };
+        ShipTarn& ship = Pilot::Ship();
+        ship.GetAI().FlyToPoint({0, 0, 6050000});
+        player.Wait(5);
+        reader.Press(Action::AutopilotFree);
+        reader.Hold(Action::YawLeft, true);
+        player.Wait(40);
+        reader.Hold(Action::YawLeft, false);
+        for (int frame = 0; frame < 5; ++frame) { // straight down
+            ship.SetPosition({0, 0, 6003000});
+            ship.SetOrientation(N5mQuaternion().SetAxisAngle({0, 1, 0}, 3.14f));
+            ship.GetEngine(FwdPlanetary).current = 200;
+            player.Wait();
+        }
+        EXPECT_GT(ship.warnings.GetSinkingSpeed() * 20, ship.altitude);
+        EXPECT_FALSE(isTold()) << "whoever turns his ship himself knows it";
+
         for (int order = 0; order < 2; ++order) { // the second one is no end of the flight
             Pilot::Ship().GetAI().FlyToPoint({0, 0, 5990000});
             player.Wait(20);
