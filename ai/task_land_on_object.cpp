@@ -203,25 +203,30 @@ private:
         HoldStill();
         LieWithUp(site.up);
         Ship& ship = GetShip();
-        if (ship.IsPlayer())
-            MoveOverPlace();
-        // Over the place, as high as it is.
         const N5mVector up = ToBody(site.axes, site.up);
         const N5mVector now = ToBody(site.axes, (ship.GetPosition() - site.centre).ToFloat());
+        bool isOver = true;
+        if (ship.Touches()) // put back to where it was pushed from, it would fall through the slope
+            hold = now;
+        else if (ship.IsPlayer())
+            isOver = MoveOverPlace();
+        // Over the place, as high as it is.
         const N5mVector kept = hold + up * (now.DotWith(up) - hold.DotWith(up));
         ship.SetPosition(site.centre + Widen(ToWorld(site.axes, kept)));
         constexpr float upright = 0.95f; // else it would come down on its nose
-        if (ToWorld(ship.GetOrientation(), {0, 1, 0}).DotWith(site.up) > upright)
+        if (isOver && ToWorld(ship.GetOrientation(), {0, 1, 0}).DotWith(site.up) > upright)
             Sink((ship.GetPosition() - site.place).ToFloat().DotWith(site.up) < 0);
     }
 
-    // He wants to stand on the pad. All others would come down on top of each other.
-    void MoveOverPlace() {
-        constexpr float speed = 5; // metres per second
+    // He wants to stand on the pad. All others would come down on top of each other. True: it is over it.
+    bool MoveOverPlace() {
+        constexpr float speed = 10; // metres per second
         const N5mVector up = ToBody(site.axes, site.up);
         const N5mVector way = ToBody(site.axes, (site.place - site.centre).ToFloat()) - hold;
         const N5mVector aside = way - up * way.DotWith(up);
-        hold += WithLength(aside, std::min(aside.Length(), speed * GetShip().game.clock.frameTime));
+        const float step = speed * GetShip().game.clock.frameTime;
+        hold += WithLength(aside, std::min(aside.Length(), step));
+        return aside.Length() <= step;
     }
 
     Kind kind = Object;

@@ -123,6 +123,7 @@ public:
     float GetOrbitalEngineState() const { return orbitalEngineState; } // below 1 it starts; 1 + its fraction
     float GetForwardFraction() const { return forwardFraction; }
     float GetBank() const { return -bankAngle; } // radians, right is negative
+    bool Touches() const { return sinceTouch < 0.2f; }
 
     // ---- The flight model. Only the player's ship changes it.
 
@@ -185,7 +186,6 @@ protected:
     float simulatorForces[EngineChannelCount] = {};
     float torqueBlend = 0; // how much of the air's pitching torque is left out
     float sinceTouch = 1;  // seconds since something pushed the ship
-    bool Touches() const { return sinceTouch < 0.2f; }
     Snag snag{*this};
 
     enum class TurnAssistant { Idle, Turning, RollingOut };

@@ -34,6 +34,19 @@ public:
     }
 };
 
+struct Ball : Plate {
+    using Plate::Plate;
+    bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                     CollisionKinds) override {
+        if ((start - GetPosition()).Length() < 300 ||
+            !IntersectSegmentSphere(GetPosition(), 300, start, end, hit.point, hit.normal))
+            return false;
+        hit.collidable = this;
+        hit.surfaceVelocity = {};
+        return true;
+    }
+};
+
 class Harbour : public PilotsSpace, public testing::WithParamInterface<int> {
 protected:
     template <class Object, class Record>
@@ -171,18 +184,6 @@ TEST_P(Harbour, IsNoneWhereShipsLandAnywhere) {
 
 // Also when the place that he was told lies inside, and while it flies away under him.
 TEST_P(Harbour, IsLandedOnFromOutside) {
-    struct Ball : Plate {
-        using Plate::Plate;
-        bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
-                         CollisionKinds) override {
-            if ((start - GetPosition()).Length() < 300 ||
-                !IntersectSegmentSphere(GetPosition(), 300, start, end, hit.point, hit.normal))
-                return false;
-            hit.collidable = this;
-            hit.surfaceVelocity = {};
-            return true;
-        }
-    };
     Plate& ball = Open(std::make_unique<dmPort>(), new Ball(game));
     ball.SetDimensions({600, 600, 600});
     solver.AddCollidable(&ball);
@@ -200,6 +201,31 @@ TEST_P(Harbour, IsLandedOnFromOutside) {
         EXPECT_EQ(guest.GetDamageRatio(), 0);
         guest.SetCollidable(nullptr);
         guest.SetPosition(At(0, 90000, 0));
+    }
+}
+
+// The player's ship comes to rest on a slope, exactly where there is room. It fell through while it moved
+// aside.
+TEST_P(Harbour, CarriesThePlayerAlsoOnASlope) {
+    struct OwnShip : Ship {
+        using Ship::Ship;
+        bool IsPlayer() const override { return true; }
+        bool IsComputerControlled() const override { return true; }
+    };
+    Plate& ball = Open(std::make_unique<dmPort>(), new Ball(game));
+    ball.SetDimensions({600, 600, 600});
+    solver.AddCollidable(&ball);
+    for (const char* side : {"100", "-100"}) {
+        SCOPED_TRACE(side);
+        auto& ship = AddPilot<OwnShip>(side, At(0, 0, 0),
+                                       "'LandOnObject', {'Target' => 'harbour', 'Point' => vector(" +
+                                           std::string(side) + ",283,0), 'Normal' => vector(0,1,0)}");
+        FlyAt(GetParam(), 300, [&] { return ship.GetAI().GetTaskCount() > 0; });
+        EXPECT_TRUE(ship.HasCollidable());
+        EXPECT_GT((ship.GetPosition() - ball.GetPosition()).Length(), 301);
+        EXPECT_NEAR(ship.GetPosition().x, std::stod(side), 10);
+        ship.SetCollidable(nullptr);
+        ship.SetPosition(At(0, 90000, 0));
     }
 }
 

@@ -101,6 +101,8 @@ public:
             AddFault(arrival, "damaged");
         if (!Game().GetCurrentInterior() && MyShip().GetSteeringInput().Length() > 0)
             AddFault(arrival, "turns on");
+        if (!isLost && !Game().GetCurrentInterior() && MyShip().altitude < 0)
+            AddFault(arrival, "lies in the ground");
         if (const std::string touched = FindTouched(); !touched.empty())
             AddFault(arrival, "lies on " + touched);
         arrival.state = Describe();
