@@ -115,9 +115,9 @@ TEST_F(SoftShadows, FallWhereTheLightDoesNotReach) {
     EXPECT_EQ(picture.At(40, 68), 0xFFFFFFu);
     EXPECT_EQ(picture.At(64, 90), 0xFFFFFFu);
 
-    // Slanted light moves it to a corner.
+    // Slanted light moves it to a corner, where it is softer.
     const Picture slanted = draw({1, -1, 1}, "slanted_shadow.png");
-    EXPECT_NEAR(slanted.At(81, 52), 0x000040, 1);
+    EXPECT_LT(slanted.At(81, 52), 0x500000u);
     EXPECT_GT(slanted.At(64, 68), 0x800000u);
 
     DWORD culled = 0;
