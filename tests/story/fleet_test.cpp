@@ -139,8 +139,9 @@ TEST(Story, LetsNobodySpeakWhoIsGone) {
         EXPECT_TRUE(reader.IsTrue("scenario.mission.tasks[2].visible == 0 and"
                                   " scenario.mission.tasks[2].state == 'active'"));
         reader.Run("scenario.page(thankRobots()); scenario.page(thankRobots());");
-        reader.Run("deleteAll('Wing', 3); partsBroken['ForceField'] = true;"
-                   "beginFight(scenario.findObject('Obstinate'));");
+        reader.Run("deleteAll('Wing', 3);");
+        player.WaitUntil([&] { return !reader.IsTrue("scenario.findObject('Wing 1')"); });
+        reader.Run("partsBroken['ForceField'] = true; beginFight(scenario.findObject('Obstinate'));");
         player.WaitUntil([&] { return reader.IsTrue("partAimedAt == 1"); });
         reader.Run("stopTimeout(541);"); // of this mission
         reader.Begin("LastRound", "Mission 8");
