@@ -207,11 +207,6 @@ TEST_P(Harbour, IsLandedOnFromOutside) {
 // The player's ship comes to rest on a slope, exactly where there is room. It fell through while it moved
 // aside.
 TEST_P(Harbour, CarriesThePlayerAlsoOnASlope) {
-    struct OwnShip : Ship {
-        using Ship::Ship;
-        bool IsPlayer() const override { return true; }
-        bool IsComputerControlled() const override { return true; }
-    };
     Plate& ball = Open(std::make_unique<dmPort>(), new Ball(game));
     ball.SetDimensions({600, 600, 600});
     solver.AddCollidable(&ball);

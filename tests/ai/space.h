@@ -10,6 +10,13 @@
 
 #include <cmath>
 
+// The player's.
+struct OwnShip : Ship {
+    using Ship::Ship;
+    bool IsPlayer() const override { return true; }
+    bool IsComputerControlled() const override { return GetAI().GetTaskCount() > 0; }
+};
+
 // Planets and space around them, for pilots to fly in. Ships fly as fast as a light fighter.
 class PilotsSpace : public Fleet {
 protected:

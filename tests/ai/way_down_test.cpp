@@ -40,12 +40,6 @@ protected:
     int count = 0;
 };
 
-struct OwnShip : Ship {
-    using Ship::Ship;
-    bool IsPlayer() const override { return true; }
-    bool IsComputerControlled() const override { return GetAI().GetTaskCount() > 0; }
-};
-
 } // namespace
 
 TEST_P(WaysDown, TakeAMinuteInEveryShip) {
