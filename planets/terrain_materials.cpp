@@ -115,13 +115,12 @@ TerrainMaterialSet::Layers TerrainMaterialSet::LoadLayers(const std::string& fol
         return layers;
     for (int i = 0; i < 4; ++i) {
         TextureImage& image = images[i];
-        if (!image.LoadFile((folder + names[i] + ending).c_str()) || !image.Convert(ImageWork) ||
-            image.width != image.height) {
+        if (!image.LoadFile((folder + names[i] + ending).c_str()) || !image.Convert(ImageWork)) {
             if (i == 0)
                 return layers;
             image = images[0];
         }
-        size = std::max(size, image.width);
+        size = std::max({size, image.width, image.height}); // pulled into a square
     }
     std::vector<std::uint8_t> pixels(std::size_t(size) * size * 4);
     constexpr std::size_t places[] = {2, 1, 0, 3}; // of red, green, blue and alpha
@@ -131,11 +130,11 @@ TerrainMaterialSet::Layers TerrainMaterialSet::LoadLayers(const std::string& fol
             layers.dark[i][2 - part] = static_cast<float>(line.dark[part]);
             layers.lighter[i][2 - part] = static_cast<float>(line.lighter[part]);
         }
-        const std::size_t side = images[i].width;
+        const std::size_t width = images[i].width, height = images[i].height;
         for (std::size_t y = 0; y < size; ++y)
             for (std::size_t x = 0; x < size; ++x)
                 pixels[(y * size + x) * 4 + places[i]] =
-                    line.values[y * side / size * side + x * side / size];
+                    line.values[y * height / size * width + x * width / size];
     }
     layers.picture = MakeTexture(size, std::move(pixels));
     return layers;
