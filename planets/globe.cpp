@@ -54,7 +54,7 @@ IndexBufferHolder MakeIndices(int step) {
 // Pictures of rings have the inner edge below. Shaders look from left to right instead, as in all tables.
 TextureHolder LoadRingTexture(const std::string& path, bool withLevels) {
     TextureImage image;
-    if (!image.LoadFile(path.c_str()) || !image.Convert(ImageWork))
+    if (!LoadPixels(path.c_str(), image))
         return {};
     std::vector<std::uint8_t> turned;
     turned.reserve(image.pixels.size());
@@ -116,7 +116,14 @@ TextureHolder LoadPlanetTexture(const std::string& folder, const char* key, bool
         return nullptr;
     if (std::string_view(key).starts_with("RingsTex"))
         return LoadRingTexture(path, withLevels);
-    return TextureHolder(LoadTextureFileAs(path.c_str(), ImageARGB32, withLevels ? 0 : 1));
+    return LoadSurfaceTexture(path, withLevels);
+}
+
+TextureHolder LoadSurfaceTexture(const std::string& path, bool withLevels) {
+    TextureImage image;
+    return TextureHolder(LoadPixels(path.c_str(), image)
+                             ? CreateTextureFromImage(image, 0, ImageARGB32, withLevels ? 0 : 1)
+                             : nullptr);
 }
 
 TextureHolder LoadNoiseTexture(const std::string& folder) {
@@ -152,7 +159,7 @@ TextureHolder LoadAirTexture(const std::string& folder, const char* key, const N
                              std::uint32_t missing) {
     TextureImage image;
     const std::string path = ReadPlanetText(folder, key);
-    if (path.empty() || !image.LoadFile(path.c_str()) || !image.Convert(ImageWork))
+    if (path.empty() || !LoadPixels(path.c_str(), image))
         return MakePlainTexture(missing);
     const float parts[] = {colour.z, colour.y, colour.x, 1};
     for (std::size_t i = 0; i < image.pixels.size(); ++i)

@@ -57,6 +57,8 @@ private:
 
 // A picture that the folder's "planet.ini" names. Paths begin in the program's folder.
 TextureHolder LoadPlanetTexture(const std::string& folder, const char* key, bool withLevels = true);
+// Its first row is the lowest, whatever kind of file it is.
+TextureHolder LoadSurfaceTexture(const std::string& path, bool withLevels = true);
 // "NoiseTex", of which blue is the heights of small bumps, as alpha. The colours are those of "GrainTex",
 // when there is such a picture: how the land differs from its middle. Never null.
 TextureHolder LoadNoiseTexture(const std::string& folder);

@@ -1,7 +1,7 @@
 #include "planets/haze.h"
 
 #include "engine/render/device.h"
-#include "engine/render/texture_image.h"
+#include "engine/render/texture_loading.h"
 #include "planets/globe.h"
 
 #include <algorithm>
@@ -36,7 +36,7 @@ Haze::Haze(const std::string& folder, double radius)
     // The air's picture shows on its right edge what looks through the most of it.
     const std::string path = ReadPlanetText(folder, "AtmTex0");
     TextureImage image;
-    if (path.empty() || !image.LoadFile(path.c_str()) || !image.Convert(ImageWork))
+    if (path.empty() || !LoadPixels(path.c_str(), image))
         return;
     for (std::size_t row = 1; row <= image.height; ++row) {
         const std::uint8_t* const pixel = &image.pixels[(row * image.width - 1) * 4];

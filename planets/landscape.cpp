@@ -122,8 +122,7 @@ Landscape::Landscape(Kind kind, const std::string& folder, const GroundMap& map,
         heightColours = LoadHeightColours();
     }
     for (const SpecialAreas::Area& area : map.GetSpecialAreas().GetAreas())
-        areaPictures.emplace_back(
-            area.picture.empty() ? nullptr : LoadTextureFileAs(area.picture.c_str(), ImageARGB32, 0));
+        areaPictures.push_back(area.picture.empty() ? nullptr : LoadSurfaceTexture(area.picture));
     if (!areaPictures.empty())
         areaShaders = ShaderPair::FromFiles("vsh\\land.vsh", "psh\\land_area.psh", LandVertexLayout);
 }

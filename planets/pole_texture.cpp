@@ -9,7 +9,7 @@
 TextureHolder LoadPoleTexture(const std::string& folder) {
     const std::string path = ReadPlanetText(folder, "PoleTex");
     TextureImage image;
-    if (path.empty() || !image.LoadFile(path.c_str()) || !image.Convert(ImageWork)) {
+    if (path.empty() || !LoadPixels(path.c_str(), image)) {
         image.Clear();
         image.width = image.height = image.mipCount = 1;
         image.code = ImageWork;

@@ -1,6 +1,6 @@
 #include "planets/special_areas.h"
 
-#include "engine/render/texture_image.h"
+#include "engine/render/texture_loading.h"
 #include "planets/globe.h"
 
 #include <algorithm>
@@ -46,7 +46,7 @@ SpecialAreas::SpecialAreas(const std::string& folder) {
 SpecialAreas::Field SpecialAreas::ReadField(const std::string& path, Channel channel) {
     Field field;
     TextureImage image;
-    if (path.empty() || !image.LoadFile(path.c_str()) || !image.Convert(ImageWork))
+    if (path.empty() || !LoadPixels(path.c_str(), image))
         return field;
     field.width = static_cast<int>(image.width);
     field.height = static_cast<int>(image.height);

@@ -277,6 +277,47 @@ TEST_F(OwnPlanet, MayHaveItsBumpsInAnyKindOfFile) {
     EXPECT_EQ(heightWith(tga), heightWith(dds));
 }
 
+// They look alike: a file's first row is its upper one.
+TEST_F(OwnPlanet, MayHaveItsAirItsPolesAndItsRingsInAnyKindOfFile) {
+    const std::string tga = Paint("any.tga", [](int x, int y) { return 0xFF400000u | y << 10 | x << 2; }),
+                      dds = folder + "any.dds";
+    const TextureHolder texture(LoadTextureFileEx(tga.c_str(), 2, ImageARGB32, 1));
+    ASSERT_EQ(D3DXSaveTextureToFile(dds.c_str(), D3DXIFF_DDS, texture.get()), S_OK);
+    const struct {
+        const char* key;
+        std::function<TextureHolder()> load;
+    } rows[] = {{"AtmTex0", [&] { return LoadPlanetTexture(folder, "AtmTex0", false); }},
+                {"AtmTex1",
+                 [&] {
+                     return LoadAirTexture(folder, "AtmTex1", {1, 1, 1});
+                 }},
+                {"PoleTex", [&] { return LoadPoleTexture(folder); }},
+                {"RingsTex0", [&] { return LoadPlanetTexture(folder, "RingsTex0"); }}};
+    for (const auto& [key, load] : rows) {
+        const auto read = [&](const std::string& path) {
+            WriteKey(key, path);
+            const TextureHolder picture = load();
+            std::vector<std::uint32_t> pixels;
+            void* bits = nullptr;
+            UINT pitch = 0;
+            D3DSURFACE_DESC level{};
+            if (!picture || FAILED(picture->GetLevelDesc(0, &level)) ||
+                FAILED(DevLockTexture(picture.get(), 0, bits, pitch)))
+                return pixels;
+            for (UINT y = 0; y < level.Height; ++y) {
+                const auto* const row =
+                    reinterpret_cast<const std::uint32_t*>(static_cast<const char*>(bits) + y * pitch);
+                pixels.insert(pixels.end(), row, row + level.Width);
+            }
+            DevUnlockTexture(picture.get(), 0);
+            return pixels;
+        };
+        const std::vector<std::uint32_t> pixels = read(tga);
+        EXPECT_GE(pixels.size(), std::size_t{Side * Side}) << key;
+        EXPECT_TRUE(pixels == read(dds)) << key;
+    }
+}
+
 TEST_F(OwnPlanet, MayHaveCoastsAcrossThePicturesEdge) {
     Paint("GlobalInfoMap.tga", 0xFFFFFF00);
     const GroundMap map(folder, TernaRadius * 1000);
@@ -290,14 +331,14 @@ TEST_F(OwnPlanet, MayHaveCoastsAcrossThePicturesEdge) {
     }
 }
 
-// Colours that are all equally light lie on no line from dark to light.
+// Colours that are all equally light lie on no line from dark to light. No picture has to be square.
 TEST_F(OwnPlanet, KeepsTheColoursOfItsGround) {
     Paint("GlobalInfoMap.tga", 0xFFFFFFFF);
-    Paint("tert.tga", [](int x, int y) {
-        constexpr std::uint32_t colours[] = {0xFFFF0000, 0xFF00FF00, 0xFF0000FF};
-        const int i = y * Side + x;
-        return i + 1 < Side * Side ? colours[i % 3] : 0xFF555555; // the rest of equal parts
-    });
+    constexpr std::uint32_t colours[] = {0xFFFF0000, 0xFF00FF00, 0xFF0000FF};
+    std::vector<std::uint32_t> ground{0xFF555555}; // the rest of equal parts
+    for (std::size_t i = 1; i < Side * Side; ++i)
+        ground.push_back(colours[i % 3]);
+    WriteTga(folder + "tert.tga", 2 * Side, Side / 2, ground);
     const GroundMap map(folder, TernaRadius * 1000);
     Landscape landscape(Landscape::Earth, folder, map, TernaRadius);
     const TVector<double> place = SphericalToDirection({1.2, 0.7}) * (TernaRadius + 5.03);
