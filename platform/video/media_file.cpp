@@ -33,6 +33,7 @@ struct SoundKind {
 };
 
 constexpr int LargestSide = 8192;
+constexpr int LowestSoundRate = 1000; // of a damaged file a moment's samples would last for hours
 
 // Some kinds of files only name others, here or on the network. A video is one file.
 constexpr const char* KnownFormats = "avi,mov,mp4,matroska,webm,ogg,asf,mpeg,mpegvideo,wav,mp3";
@@ -132,8 +133,9 @@ void MediaFile::Parts::PrepareFor(const AVFrame& frame) {
     resampled = kind;
     AVChannelLayout stereo = AV_CHANNEL_LAYOUT_STEREO, from = frame.ch_layout;
     SwrContext* made = nullptr;
-    swr_alloc_set_opts2(&made, &stereo, AV_SAMPLE_FMT_FLT, int(soundRate), &from,
-                        AVSampleFormat(frame.format), frame.sample_rate, 0, nullptr);
+    if (frame.sample_rate >= LowestSoundRate)
+        swr_alloc_set_opts2(&made, &stereo, AV_SAMPLE_FMT_FLT, int(soundRate), &from,
+                            AVSampleFormat(frame.format), frame.sample_rate, 0, nullptr);
     resampler.reset(made);
     if (made && swr_init(made) < 0)
         resampler.reset();

@@ -1,4 +1,5 @@
 #include "platform/clock.h"
+#include "platform/files.h"
 #include "platform/video.h"
 #include "platform/video/media_file.h"
 #include "tests/platform/canvas.h"
@@ -108,6 +109,21 @@ TEST(Video, RefusesWhatItCannotPlay) {
         SCOPED_TRACE(name);
         EXPECT_THROW(N5VideoPlayer(name, window, WM_USER, 0), N5hError);
     }
+}
+
+TEST(Video, IsSilentWhenItsSoundWouldLastForHours) {
+    const std::string name = MakeVideo();
+    std::string film = ReadWholeFile(name).value_or("");
+    const std::size_t rate = film.find(std::string("\x22\x56\0\0", 4), film.find("auds") + 60); // 22050
+    ASSERT_NE(rate, film.npos);
+    film.replace(rate, 2, std::string("\x08\0", 2));
+    WriteWholeFile(name, film);
+    MediaFile file;
+    ASSERT_EQ(file.Open(name, 44100), S_OK);
+    while (file.Decode() && file.sound.empty()) {
+    }
+    EXPECT_EQ(file.pictures.size(), 50u);
+    EXPECT_TRUE(file.sound.empty());
 }
 
 TEST(Video, SurvivesDamagedFiles) {
