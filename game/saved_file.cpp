@@ -17,7 +17,15 @@ static std::string MakeSum(const ScriptCode& state) {
 
 std::string MakeStateSum(std::string_view file) { return MakeSum(ReadCompiledScript(file, 0).code); }
 
+// Ours take some hundred thousand bytes. A stranger's may be larger than the memory.
+static bool IsTooLarge(const std::string& path) {
+    constexpr std::int64_t largest = 1 << 28;
+    return File(path, "rb").Size() > largest;
+}
+
 bool IsSaveSound(const std::string& path) {
+    if (IsTooLarge(path))
+        return false;
     const std::string file = ReadWholeFile(path).value_or("");
     if (!IsCompiledScript(file)) // a damaged game may look like a text, but for its thousands of zeros
         return !file.empty() && file.find('\0') == file.npos;
@@ -62,6 +70,11 @@ bool DoesMore(const std::string& path, unsigned block) {
 } // namespace
 
 SavedValues::SavedValues(const std::string& path, unsigned block) {
+    if (IsTooLarge(path)) {
+        Log("%s is too large for a saved game", path.c_str());
+        isDamaged = isForeign = true;
+        return;
+    }
     if (DoesMore(path, block)) {
         Log("%s: block %u does more than to declare values, and was not run", path.c_str(), block);
         isDamaged = isForeign = true;

@@ -5,6 +5,8 @@
 #include "tests/support/settings.h"
 
 #include <gtest/gtest.h>
+
+#include <filesystem>
 #include <random>
 
 namespace {
@@ -70,4 +72,16 @@ TEST(SavedFile, NeedsNoSumWhenSomebodyWroteIt) {
     EXPECT_TRUE(IsSound("x = 1;"));
     EXPECT_TRUE(IsSound(CompileScriptBlock("x = 1;", Path, 0)));
     EXPECT_FALSE(IsSound(""));
+}
+
+// The source's name alone takes more room than all games that anybody has saved.
+TEST(SavedFile, IsLeftAloneWhenItWouldFillTheMemory) {
+    constexpr std::uint32_t size = 300 << 20;
+    std::string file = CompileScriptBlock("x = 1;", Path, 0) + "3DI'";
+    file.append(reinterpret_cast<const char*>(&size), sizeof size);
+    ASSERT_TRUE(WriteWholeFile(Path, file));
+    std::filesystem::resize_file(Path, file.size() + size + sizeof size); // zeros take none on the disk
+    EXPECT_FALSE(IsSaveSound(Path));
+    EXPECT_TRUE(SavedValues(Path, 0).IsDamaged());
+    std::filesystem::remove(Path);
 }
