@@ -189,6 +189,8 @@ void PlayerClient::OnCallResult(CallResult result) {
 void PlayerClient::OnRing(Client&) {
     if (const DynamicShip* ship = game.GetPlayer(); ship && ship->IsLost())
         return HangUp();
+    End(busyTone.get()); // and with it the patience for that
+    busy = false;
     constexpr float longest = 1.5f, afterVideoCall = 5; // seconds
     untilPickUp = longest;
     untilRing = 0;

@@ -235,6 +235,16 @@ TEST_F(Calls, BusyLinesAreCalledAgainUntilSomebodyAnswers) {
     EXPECT_EQ(Phone().GetLine(), Client::Line::Idle);
 }
 
+TEST_F(Calls, AreNotCutOffByTheBusyToneBefore) {
+    Run("scenario.Mara.dial('TOVI');"); // who doesn't pick up
+    Phone().Call("MARA");
+    EXPECT_TRUE(Phone().IsBusy());
+    Run("with (scenario.addCharacter('Vera')) { phone = 'VERA'; dialog = 'talk'; dial(scenario.Player); }");
+    Pass(10);
+    EXPECT_EQ(Phone().GetPartnerName(), "Vera");
+    EXPECT_FALSE(Phone().IsBusy());
+}
+
 TEST_F(Calls, APhoneThatIsPutDownWhileItRingsIsCalledAgainLater) {
     Run("scenario.Mara.dial('PLAYER');");
     Pass(0.1);
