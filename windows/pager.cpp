@@ -106,6 +106,7 @@ void Pager::Add(std::string_view text, Weight weight) {
 // yet, the newest ones come again afterwards.
 void Pager::AddAtOnce(std::string_view text) {
     Lines added = Wrap(text, News);
+    std::erase_if(waiting, [&](const Line& line) { return line.message == text; }); // its turn is now
     if (Repeats(added))
         return; // the wheel asks many times, and would push what people said out of the history
     AddToHistory(text);

@@ -63,6 +63,9 @@ TEST(Pager, ShowsThreeLines) {
     pager.AddAtOnce("rocks");
     EXPECT_EQ(pager.ShowAfter(0), "rocks ");
     EXPECT_EQ(pager.ShowAfter(3.1f), "one two three ") << "nobody had read them";
+    pager.Add("no gun");
+    pager.AddAtOnce("no gun");
+    EXPECT_EQ(pager.ShowAfter(0), "no gun ") << "though it has waited as news";
     pager.MakeRoom();
     for (const char* answer : {"no shield", "no fire", "no target", "no dock", "no wing"})
         pager.AddAtOnce(answer);
