@@ -105,11 +105,13 @@ N5mVector FlameParticles::BentDirection() const {
 void FlameParticles::Update(float frameTime, const N5mVector& newWind, const TVector<double>& newPosition,
                             const N5mQuaternion& newOrientation) {
     wind = newWind.Length() > 1 ? Normalized(newWind) : newWind;
+    // Without smoke it may have been elsewhere since it last burnt.
+    const TVector<double> way = smoke.empty() ? TVector<double>() : newPosition - worldPosition;
     worldPosition = newPosition;
     orientation = newOrientation;
     time += frameTime;
     MoveSparks(frameTime);
-    MoveSmoke(frameTime);
+    MoveSmoke(frameTime, way);
 }
 
 void FlameParticles::MoveSparks(float frameTime) {
@@ -131,26 +133,42 @@ void FlameParticles::MoveSparks(float frameTime) {
     }
 }
 
-void FlameParticles::MoveSmoke(float frameTime) {
+void FlameParticles::Drift(Puff& puff, float frameTime) const {
     const float scale = look.roomScale ? 0.01f : 1;
-    for (Puff& puff : smoke) {
-        puff.life += 0.25f * frameTime;
-        const N5mVector speed = puff.direction * (intensity * 6 + 4) + wind * (puff.life * 20);
-        puff.position += Widen(speed * (frameTime * 10 * scale));
-    }
+    puff.life += 0.25f * frameTime;
+    const N5mVector speed = puff.direction * (intensity * 6 + 4) + puff.wind * (puff.life * 20);
+    puff.position += Widen(speed * (frameTime * 10 * scale));
+}
+
+FlameParticles::Puff FlameParticles::MakePuff() const {
+    const N5mVector bent = BentDirection();
+    N5mVector chance = SignedRandomVector();
+    if (!look.roomScale) // only aside, or there would be gaps behind a ship
+        chance -= bent * bent.DotWith(chance);
+    N5mVector place = position + bent * (length * intensity + (look.roomScale ? 0.1f : 40.0f));
+    place += look.roomScale ? Normalized(chance) * Reach(chance) + wind * 0.1f : chance + wind * 4;
+    N5mVector away = chance * 0.1f + bent, blown;
+    orientation.RotateVector(place, place);
+    orientation.RotateVector(away, away);
+    orientation.RotateVector(blown, wind);
+    return {worldPosition + Widen(place), away, blown, 0};
+}
+
+void FlameParticles::MoveSmoke(float frameTime, const TVector<double>& way) {
+    for (Puff& puff : smoke)
+        Drift(puff, frameTime);
     RemoveOld(smoke);
     if (intensity <= 0 || !look.smoke)
         return;
-    const N5mVector bent = BentDirection();
-    for (unsigned i = Emit(smokeClock, frameTime, 50, intensity); i > 0 && smoke.size() < MostParticles;
-         --i) {
-        const N5mVector chance = SignedRandomVector();
-        N5mVector place = position + bent * (length * intensity + (look.roomScale ? 0.1f : 40.0f));
-        place += look.roomScale ? Normalized(chance) * Reach(chance) + wind * 0.1f : chance + wind * 4;
-        N5mVector away = chance * 0.1f + bent;
-        orientation.RotateVector(place, place);
-        orientation.RotateVector(away, away);
-        smoke.push_back({worldPosition + Widen(place), away, 0});
+    const float rate = (look.roomScale ? 25 : 45) * intensity; // in a second
+    for (smokeDue += rate * frameTime; smokeDue >= 1;) {
+        const float since = --smokeDue / rate; // seconds
+        if (smoke.size() >= MostParticles)
+            continue;
+        Puff puff = MakePuff();
+        puff.position -= way * (since / frameTime);
+        Drift(puff, since);
+        smoke.push_back(puff);
     }
 }
 
@@ -207,16 +225,26 @@ void FlameParticles::RenderTongues() {
 
 // It stays where it is in the world while the fire moves on.
 void FlameParticles::RenderSmoke() {
+    N5mMatrix world, view, toModel;
+    DevGetTransform(TransformWorld, world);
+    DevGetTransform(TransformView, view);
+    const N5mVector eye = N5mMatrix::Inverse(toModel, world * view).t;
     N5mQuaternion back;
     orientation.Inverse(back);
     std::vector<D3DXVECTOR4> points;
     for (const Puff& puff : smoke) {
-        N5mVector place = (puff.position - worldPosition).ToFloat();
+        N5mVector place = (puff.position - worldPosition).ToFloat(), away = puff.direction;
         back.RotateVector(place, place);
-        points.push_back({place.x, place.y, place.z, puff.life});
+        back.RotateVector(away, away);
+        // Whoever follows a burning ship looks along its smoke, and sees the ship all the same.
+        const float along = look.roomScale ? 0 : Normalized(away).DotWith(Normalized(eye - place)),
+                    thick = 1 - along * along;
+        if (thick > 0.03f)
+            points.push_back({place.x, place.y, place.z, std::floor(thick * 256) + puff.life});
     }
-    // Puffs reach into each other, also those of a slim torch, which spread on their way up.
+    // Puffs reach into each other: those of a slim torch, which spread on their way up, and those of a ship,
+    // which flies on.
     constexpr float metre = 5000;
-    const float size = look.roomScale ? (3 * radius1 + 0.4f) * metre : 16 * metre;
+    const float size = (look.roomScale ? 3 * radius1 + 0.4f : 40) * metre;
     DrawPoints(smokeEffect.get(), look.smokeTexture, size, points);
 }

@@ -63,14 +63,16 @@ private:
     };
     struct Puff {
         TVector<double> position; // in the world
-        N5mVector direction;
+        N5mVector direction, wind;
         float life;
     };
 
     N5mVector BentDirection() const;
     float Reach(const N5mVector& place) const; // of the ellipse towards a place
     void MoveSparks(float time);
-    void MoveSmoke(float time);
+    void MoveSmoke(float time, const TVector<double>& way); // of its owner since the last frame
+    Puff MakePuff() const;
+    void Drift(Puff& puff, float time) const;
     void RenderSparks();
     void RenderTongues();
     void RenderSmoke();
@@ -82,7 +84,8 @@ private:
     std::vector<Tongue> tongues;
     std::vector<Spark> sparks;
     std::vector<Puff> smoke;
-    float sparkClock = 0, smokeClock = 0, time = 0; // seconds
+    float sparkClock = 0, time = 0; // seconds
+    float smokeDue = 0;             // puffs
     N5mVector wind;
     TVector<double> worldPosition;
     N5mQuaternion orientation;

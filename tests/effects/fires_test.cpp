@@ -125,6 +125,44 @@ TEST_F(Fires, SmokeAsMuchOnQuickMachines) {
     EXPECT_NEAR(counts[1] / counts[0], 1, 0.12);
 }
 
+// Without gaps, and straight behind it, whichever way it flies. Whoever follows it sees it through them.
+TEST_F(Fires, LeaveClosedTrailsOfSmokeBehindShips) {
+    constexpr float speed = 150; // metres per second
+    const N5mQuaternion turn = N5mQuaternion::FromAngles(0, 1.5707963f, 0);
+    const auto empty = [this] {
+        BeginPicture(0xA0B0C8, 0xA0B0C8);
+        return EndPicture();
+    }();
+    for (const int framesPerSecond : {20, 200}) {
+        FlameParticles fire({0, 0, -6}, {0, 0, -1}, 2, 1.2f, 11, 0);
+        fire.look.sparks = false;
+        fire.intensity = 1;
+        TVector<double> ship;
+        for (int i = 0; i < 5 * framesPerSecond; ++i) {
+            ship.x += speed / float(framesPerSecond);
+            fire.Update(1 / float(framesPerSecond), {0, 0, -0.75f}, ship, turn);
+        }
+        const auto look = [&](const N5mVector& from, const N5mVector& to, const N5mVector& up) {
+            N5mMatrix::LookAt(view, from, to, up);
+            BeginPicture(0xA0B0C8, 0xA0B0C8);
+            fire.Render();
+            return EndPicture();
+        };
+        const Picture above = look({0, 400, -300}, {0, 0, -300}, {1, 0, 0});
+        above.SavePng("smoke_above.png"); // to be looked at
+        int gaps = 0;
+        for (UINT x = Width / 4; x < Width * 3 / 4; ++x) {
+            bool isCovered = false;
+            for (UINT y = Height / 2 - 20; y < Height / 2 + 20; ++y)
+                isCovered |= (above.At(x, y) & 255) + 20 < (empty.At(x, y) & 255);
+            gaps += !isCovered;
+        }
+        EXPECT_LT(gaps, 8) << framesPerSecond;
+        const Picture behind = look({0, 0, -250}, {}, {0, 1, 0});
+        EXPECT_GT(behind.At(Width / 2, Height / 2) & 255, 150u) << framesPerSecond << ", of " << 0xC8;
+    }
+}
+
 TEST_F(Fires, BurnOnHulls) {
     const Picture empty = EmptyPicture();
     Sheet sheet(4);

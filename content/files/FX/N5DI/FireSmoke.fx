@@ -1,4 +1,5 @@
-// The smoke of a fire. Each puff has its place and its age from 0 to 1; it grows and thins out.
+// The smoke of a fire. Each puff has its place, how thick it is (0 to 256) and, behind the point of the same
+// number, its age. It grows and thins out.
 float4x4 toScreen : WorldViewProjection;
 float4x4 projection : Projection;
 float4 Particles[200];
@@ -23,11 +24,12 @@ struct Point {
 
 Point Place(float2 number : TEXCOORD0) {
     float4 particle = Particles[(int)number.x];
+    float thick = floor(particle.w) / 256, age = frac(particle.w);
     Point result;
     result.place = mul(float4(particle.xyz, 1), toScreen);
-    float metres = SparkleSize / 5000 * (0.35 + 0.65 * particle.w);
+    float metres = SparkleSize / 5000 * (0.35 + 0.65 * age);
     result.size = max(1, metres * PictureHeight * projection._22 / 2 / max(result.place.w, 0.1));
-    result.density = 0.7 * (1 - particle.w) * saturate(particle.w * 8);
+    result.density = 0.7 * thick * (1 - age) * saturate(age * 8);
     return result;
 }
 
