@@ -99,13 +99,14 @@ void RoomCamera::OnInput(std::uint32_t type, float value, float frameTime) {
     constexpr float shortClick = 0.3f;
     if (type < MousePressed) {
         buttons.reset(type);
-        clicked |= type == LeftButton;
+        clicked |= type == LeftButton && pressMayClick;
         if (type == MiddleButton && Allows(Zooms))
             fov = NormalFov;
     } else if (type < MouseX) {
         buttons.set(type - MousePressed);
         if (type == MousePressed + LeftButton) {
             clicked = false; // one that nobody took
+            pressMayClick = Allows(Turns);
             pressesSomething = pointsAtSomething;
             clickTime = std::max(4 * frameTime, shortClick); // also when few pictures come in a second
         }

@@ -60,6 +60,7 @@ private:
     std::bitset<8> buttons; // of the mouse
     float clickTime = 0;    // seconds in which a release still is a click
     bool clicked = false;
+    bool pressMayClick = false; // in a talk it passes a line, which may be the last
     // Whoever presses the left button on something means that, however long he does it; all others turn the
     // eye.
     bool pointsAtSomething = false, pressesSomething = false;

@@ -18,6 +18,18 @@ TEST(RoomCamera, IsTurnedByTheMouse) {
     }
 }
 
+// Or the talk that it ended would begin again.
+TEST(RoomCamera, TakesNoClickThatBeganInATalk) {
+    constexpr std::uint32_t left = 0;
+    RoomCamera camera;
+    camera.PointAt(true);
+    camera.control = 0;
+    camera.OnInput(MousePressed + left, 0, 0.05f);
+    camera.control = RoomCamera::Turns;
+    camera.OnInput(left, 0, 0.05f);
+    EXPECT_FALSE(camera.TakeClick());
+}
+
 // Whoever presses a little longer than others means the same. Beside people and things the eye turns instead.
 TEST(RoomCamera, TakesClicksOfAnyLengthOnWhatCanBeClicked) {
     constexpr std::uint32_t left = 0;
