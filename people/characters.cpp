@@ -109,7 +109,7 @@ void CharactersEnum::Update(float time) {
 }
 
 void CharactersEnum::OnConnected(Character& character) {
-    const bool isAnnounced = !conferences.empty() && conferences.front()->IsCalling(character);
+    const bool isAnnounced = !room && !conferences.empty() && conferences.front()->IsCalling(character);
     if (!dialog && character.HasDialog() && !isAnnounced && character.GetPartner() == &GetPlayer())
         dialog = std::make_unique<Dialog>(*this, character);
 }

@@ -47,7 +47,7 @@ void Conference::Update(float time) {
     case Calls:
         if (!speaker)
             return Next();
-        if (!speaker->CanTalk())
+        if (people.GetRoom() || !speaker->CanTalk()) // face to face he talks of something else
             return;
         people.game.phone->videoCall = true;
         speaker->SayNext(GetLine());

@@ -255,11 +255,11 @@ TEST_F(Calls, APhoneThatIsPutDownWhileItRingsIsCalledAgainLater) {
     EXPECT_EQ(Phone().GetLine(), Client::Line::Connected);
 }
 
-// The player is in a room: the phone rings when he has left it.
+// The player is in a room: the phone rings when he has left it, and whoever wanted to call can be talked to.
 TEST_F(Calls, WaitUntilThePlayerIsOutside) {
     struct Room : DirectPhone {
         void TalkTo(Character&) override {}
-        void PickUp(Character&) override {}
+        void PickUp(Character& character) override { character.OnConnected(); }
         void Speak(Character&, const RoomLine&) override {}
         void ClearAnswers() override {}
         void AddAnswer(const N5String&) override {}
@@ -271,6 +271,15 @@ TEST_F(Calls, WaitUntilThePlayerIsOutside) {
     mission->characters->SetRoom(nullptr);
     Pass(0.1);
     EXPECT_EQ(Phone().GetLine(), Client::Line::Called);
+
+    mission->characters->SetRoom(&room);
+    Run("scenario.conference({ { scenario.Mara, 'Where are you?' } }, 'asked');");
+    Person("Mara").OnRing(Phone());
+    Pass(5);
+    EXPECT_EQ(Get("scenario.inDialog()"), "1");
+    mission->characters->SetRoom(nullptr);
+    Pass(0.1);
+    EXPECT_EQ(Get("log"), "asked ") << "nobody waits for it in vain";
 }
 
 // The mission's file may hold its people first, and what they say behind them.
