@@ -80,7 +80,7 @@ void InteriorRoom::PostRoomEvent(const char* type) const {
 void InteriorRoom::Update() {
     const float time = game.clock.frameTime;
     if (choice && --choice->frames <= 0)
-        GoTo(std::exchange(choice, {})->number);
+        GoTo(*std::exchange(choice, {}));
     for (RotationFan& fan : fans)
         fan.Advance(time); // a radian a second
     objects.Update();

@@ -100,18 +100,19 @@ private:
     DWORD GetFirstObjectNumber() const;
     void NameWanted(const RoomPeople::Person* named) const;
     void WriteName(const Character& character, float x, float y, DWORD colour) const; // parts of the screen
+    // What was clicked: the eye goes there unless a script has something against it, or it has gone.
+    struct Choice {
+        WeakReference<Character> person; // or
+        WeakReference<RoomObject> object;
+        int frames; // until then
+    };
     void Choose(DWORD number);
-    void GoTo(DWORD number);
+    void GoTo(const Choice& chosen);
 
     RoomPicking picking;
     LightProjector shadows;
     TArray<RotationFan> fans; // of its model
     TextureHolder reflections;
     GammaTable gammaBefore;
-    // What was clicked: the eye goes there unless a script has something against it.
-    struct Choice {
-        DWORD number; // as in picking
-        int frames;   // until then
-    };
     std::optional<Choice> choice;
 };

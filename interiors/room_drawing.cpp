@@ -270,31 +270,34 @@ constexpr ScriptMember<WeakReference<InteriorRoom>> Cancel = {
 // Scripts hear of it and have a frame to say that the eye stays where it is.
 void InteriorRoom::Choose(DWORD number) {
     constexpr int untilThen = 3; // frames
-    choice = Choice{number, untilThen};
+    choice = Choice{{}, {}, untilThen};
     const N5cHandle event = N5cHandle::New<N5cTable>();
     const bool isPerson = number <= people.GetCount();
     event.Member("type").Set(isPerson ? "CharacterClicked" : "ObjectClicked");
     if (isPerson) {
         Character& character = people[number - 1].character;
+        choice->person = &character;
         event.Member("characterName").Set(character.persona.name);
         if (characterValueMaker)
             event.Member("character").Set(characterValueMaker(character));
     } else {
-        event.Member("objectName").Set(objects[number - people.GetCount() - 1].name);
+        RoomObject& object = objects[number - people.GetCount() - 1];
+        choice->object = &object;
+        event.Member("objectName").Set(object.name);
     }
     event.Member("cancel").Set(N5cHandle::New<N5cBoundMember<WeakReference<InteriorRoom>>>(this, Cancel));
     game.vm->PostEvent(event);
 }
 
 // In front of a person, or to where a thing is, looking back. Parts of the walls have no place of their own.
-void InteriorRoom::GoTo(DWORD number) {
+void InteriorRoom::GoTo(const Choice& chosen) {
     people.TakeLaterPoses();
-    if (number <= people.GetCount()) {
-        talk.TalkTo(people[number - 1].character);
-    } else if (const std::size_t index = number - people.GetCount() - 1;
-               index < objects.GetCount() && objects[index].position.LengthSquared() > 0) {
+    if (chosen.person) {
+        talk.TalkTo(*chosen.person.Get());
+    } else if (const RoomObject* const object = chosen.object.Get();
+               object && object->position.LengthSquared() > 0) {
         const N5mVector before = camera.eye;
-        camera.GoTo(objects[index].position);
+        camera.GoTo(object->position);
         camera.SetDirection(before - camera.eye);
     }
 }

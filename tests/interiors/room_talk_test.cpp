@@ -226,7 +226,15 @@ TEST(RoomTalk, LetsThePlayerGoWhenSomethingIsMissing) {
                   Room().Skip();
                   EXPECT_TRUE(game.CanSave());
 
+                  PutIntoBar("Thief");
                   PutIntoBar("Waiter");
+                  game.vm->RunString("scenario.Waiter.position = vector(1.5, -1.2, 0); seen = 0;"
+                                     "on event('type' => 'CharacterClicked', 'characterName' => 'Thief') {"
+                                     " scenario.deleteCharacter('Thief'); seen = 2; }");
+                  ClickPerson(player, "Thief");
+                  player.WaitUntil([&] { return game.vm->GetGlobalTable().Member("seen").GetNumber() == 2; });
+                  player.Wait(5);
+                  EXPECT_FALSE(IsTalking()) << "the waiter has his place in the list now";
                   Room().talk.TalkTo(*People().Find("Waiter"));
                   player.WaitUntil(IsTalking);
                   game.RemoveTask(harbour); // a war, perhaps
