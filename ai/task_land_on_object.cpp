@@ -203,18 +203,19 @@ private:
         HoldStill();
         LieWithUp(site.up);
         Ship& ship = GetShip();
-        const N5mVector up = ToBody(site.axes, site.up);
         const N5mVector now = ToBody(site.axes, (ship.GetPosition() - site.centre).ToFloat());
-        bool isOver = true;
-        if (ship.Touches()) // put back to where it was pushed from, it would fall through the slope
+        if (ship.Touches()) { // put back to where it was pushed from, it would fall through the slope
             hold = now;
-        else if (ship.IsPlayer())
-            isOver = MoveOverPlace();
-        // Over the place, as high as it is.
-        const N5mVector kept = hold + up * (now.DotWith(up) - hold.DotWith(up));
-        ship.SetPosition(site.centre + Widen(ToWorld(site.axes, kept)));
-        constexpr float upright = 0.95f; // else it would come down on its nose
-        if (isOver && ToWorld(ship.GetOrientation(), {0, 1, 0}).DotWith(site.up) > upright)
+            isOver = true;
+        } else {
+            isOver = isOver || !ship.IsPlayer() || MoveOverPlace();
+            const N5mVector aside = hold - now; // but as high as it is
+            const N5mVector up = ToBody(site.axes, site.up);
+            ship.SetPosition(ship.GetPosition() + Widen(ToWorld(site.axes, aside - up * aside.DotWith(up))));
+        }
+        constexpr float almost = 0.95f; // else it would come down on its nose
+        const bool isUpright = ToWorld(ship.GetOrientation(), {0, 1, 0}).DotWith(site.up) > almost;
+        if ((isOver && isUpright) || ship.HasCollidable())
             Sink((ship.GetPosition() - site.place).ToFloat().DotWith(site.up) < 0);
     }
 
@@ -238,7 +239,8 @@ private:
     Site site;
     TVector<double> lastCentre; // in the frame before
     bool arrived = false;
-    N5mVector hold; // where it arrived, in the frame of the site
+    bool isOver = false; // the place, or it has touched something: it comes straight down
+    N5mVector hold;      // where it does, in the frame of the site
 };
 
 } // namespace

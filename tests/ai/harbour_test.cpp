@@ -205,20 +205,23 @@ TEST_P(Harbour, IsLandedOnFromOutside) {
 }
 
 // The player's ship comes to rest on a slope, exactly where there is room. It fell through while it moved
-// aside.
+// aside, and on a steeper one its order never ended.
 TEST_P(Harbour, CarriesThePlayerAlsoOnASlope) {
     Plate& ball = Open(std::make_unique<dmPort>(), new Ball(game));
     ball.SetDimensions({600, 600, 600});
     solver.AddCollidable(&ball);
-    for (const char* side : {"100", "-100"}) {
-        SCOPED_TRACE(side);
-        auto& ship = AddPilot<OwnShip>(side, At(0, 0, 0),
-                                       "'LandOnObject', {'Target' => 'harbour', 'Point' => vector(" +
-                                           std::string(side) + ",283,0), 'Normal' => vector(0,1,0)}");
-        FlyAt(GetParam(), 300, [&] { return ship.GetAI().GetTaskCount() > 0; });
+    for (const double side : {20, -80, 140}) {
+        const std::string name = std::to_string(side),
+                          up = std::to_string(std::sqrt(300 * 300 - side * side));
+        SCOPED_TRACE(name);
+        auto& ship = AddPilot<OwnShip>(name.c_str(), At(0, 0, 0),
+                                       "'LandOnObject', {'Target' => 'harbour', 'Point' => vector(" + name +
+                                           "," + up + ",0), 'Normal' => vector(0,1,0)}");
+        FlyAt(GetParam(), 100, [&] { return ship.GetAI().GetTaskCount() > 0; });
+        EXPECT_EQ(ship.GetAI().GetTaskCount(), 0);
         EXPECT_TRUE(ship.HasCollidable());
         EXPECT_GT((ship.GetPosition() - ball.GetPosition()).Length(), 301);
-        EXPECT_NEAR(ship.GetPosition().x, std::stod(side), 10);
+        EXPECT_NEAR(ship.GetPosition().x, side, 10);
         ship.SetCollidable(nullptr);
         ship.SetPosition(At(0, 90000, 0));
     }
