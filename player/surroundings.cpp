@@ -2,6 +2,7 @@
 
 #include "ai/wing.h"
 #include "engine/core/string_table.h"
+#include "engine/render/node.h"
 #include "game/running_game.h"
 #include "objects/location.h"
 #include "objects/physics/model_tests.h"
@@ -19,6 +20,17 @@
 #include <utility>
 
 namespace {
+
+// Buildings have their position at their foot: a frame round that would lie half below the ground.
+Candidate Surround(const LiveObject& object) {
+    Candidate candidate{
+        object.GetPosition(), object.GetRadius(), {}, dynamic_cast<const DynamicShip*>(&object)};
+    if (const N5tNode* const model = object.IsInstantiating() ? nullptr : object.GetModelNode()) {
+        candidate.position = GetModelCentre(object, *model);
+        candidate.radius -= model->centre.Length(); // it was that round the position
+    }
+    return candidate;
+}
 
 // What the groups of targets are called, by their numbers.
 const char* GetPartName(int group, const LiveObject& object, const dmLocationObject& record) {
@@ -83,8 +95,7 @@ private:
         AddStationParts(object, record);
         if (record.flags == 0 && &record != selected)
             return;
-        Candidate candidate{
-            object.GetPosition(), object.GetRadius(), {}, dynamic_cast<const DynamicShip*>(&object)};
+        Candidate candidate = Surround(object);
         Mark& mark = candidate.mark;
         mark.object = &object;
         mark.type = record.typeRecord;

@@ -4,6 +4,7 @@
 #include "objects/multitarget_object.h"
 #include "objects/physics/body_frame.h"
 #include "player/aimed_part.h"
+#include "player/surroundings.h"
 #include "stations/weapon_tower.h"
 #include "tests/player/seat.h"
 #include "world/deposit.h"
@@ -181,6 +182,23 @@ TEST_F(Seat, PointsAtAHouseOnlyWhenAMissionHasMarkedIt) {
         EXPECT_EQ(GetSelectedWorldObject(), chosen) << metres;
     }
     SelectWorldObject(nullptr);
+}
+
+// Its position is at its foot.
+TEST_F(Seat, FramesAllOfABuildingAndNoGround) {
+    Sit();
+    dmLocationObject& record = *place.AddObject(std::make_unique<dmLandscapeObject>());
+    record.SetSelectedBold();
+    Cruiser house(game);
+    house.InitFromDescription(&record);
+    house.Appear();
+    N5tGrop model("house", {0, 0, 40}, 50);
+    house.SetModel(&model);
+    const std::vector<Candidate> found = FindCandidates(game);
+    ASSERT_EQ(found.size(), 1u);
+    EXPECT_LT((found[0].position - house.GetPosition() - TVector<double>{0, 0, 40}).Length(), 0.01);
+    EXPECT_FLOAT_EQ(found[0].radius, 50);
+    house.SetModel(nullptr);
 }
 
 // From low, a shot at the foot would meet the ground before it. The shield is nearer, but doesn't shoot.
