@@ -18,6 +18,17 @@ struct SilentGun : Weapon {
     bool firing = false;
 };
 
+struct RoundGround : TarnLocation {
+    float Radius() const override { return 6000; }
+    float SurfaceDistance(const TVector<double>& position, Collidable**) override {
+        return static_cast<float>(position.Length() - 6000000);
+    }
+    N5mVector AtmosphereDensity(const TVector<double>& position) const override {
+        return {position.Length() < 6020000 ? air : 0, 0, 0};
+    }
+    float air = 0;
+};
+
 // The player in his seat, alone in space, with four guns and two launchers. There is room for one more, in a
 // turret.
 class Seat : public Fleet {
