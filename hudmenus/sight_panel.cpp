@@ -79,6 +79,30 @@ constexpr HelpRow GunKeys[] = {
     {Action::QuickSave},
     {Action::MainMenu},
 };
+constexpr HelpRow TurretKeys[] = {
+    // of his own ship, which he steers from his seat
+    {Action::NextViewMode, "hud_help_stick"},
+    {Action::NextViewTowerMode},
+    {Action::PrimaryFire},
+    {Action::SelectEnemy},
+    {Action::SelectByMouse},
+    {Action::UseShield},
+    {Action::ExtinguishFire},
+    {Action::Phone},
+    {Action::AutoMouseMode},
+    {Action::NextHudMode},
+    {Action::ShowMissionTasks},
+    {Action::QuickSave},
+    {Action::MainMenu},
+};
+
+std::span<const HelpRow> FindKeys(const RunningGame& game) {
+    if (FindGunPost(game.innerObject))
+        return GunKeys;
+    if (game.playerShip->observerType == ShipTarn::FromTower)
+        return TurretKeys;
+    return FlightKeys;
+}
 
 } // namespace
 
@@ -345,8 +369,7 @@ void SightPanel::DrawWeapon(const Weapon& weapon, float y) {
 void SightPanel::DrawHelp() {
     if (!game.font)
         return;
-    const std::span<const HelpRow> rows =
-        FindGunPost(game.innerObject) ? std::span<const HelpRow>(GunKeys) : FlightKeys;
+    const std::span<const HelpRow> rows = FindKeys(game);
     const float line = game.font->GetHeight();
     const float top = 0.02f + 3 * line; // below the messages
     float y = top, left = layout.keyNames.x, right = layout.keyTitles.x;
