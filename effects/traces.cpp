@@ -161,7 +161,6 @@ constexpr double Spacing = 8;        // metres
 constexpr float Rise = 0.5f;         // of what a point lacks to the engine's power
 constexpr unsigned TraceBatch = 200; // points in one draw
 constexpr float DriftSpeed = 1;      // metres per second
-constexpr float Near = 500;          // metres
 constexpr float TracePointSize = 2000;
 
 const MeshData& TracePoints() {
@@ -254,19 +253,12 @@ void FlatInversionTrace::Render() {
         const float along = goesOn ? step.DotWith(toEye) / std::max(stepLength * distance, 0.001f) : 0,
                     seen = point.power * GetClearPart(distance),
                     light = seen * std::sqrt(std::max(1 - along * along, 0.0f));
-        const auto add = [&](const N5mVector& at, float power) {
-            batch[collected++] = {at.x, at.y, at.z,
-                                  std::floor(power * 256) + std::min(point.age * 0.1f, 0.99f)};
-            if (collected == TraceBatch)
-                draw();
-        };
         if (light <= 0)
             continue;
-        // Near by, single points would be seen.
-        const bool isNear = distance < Near && goesOn;
-        if (isNear)
-            add(place - step * 0.5f, light / 2);
-        add(place, isNear ? light / 2 : light);
+        batch[collected++] = {place.x, place.y, place.z,
+                              std::floor(light * 256) + std::min(point.age * 0.1f, 0.99f)};
+        if (collected == TraceBatch)
+            draw();
     }
     draw();
 }
