@@ -163,7 +163,7 @@ std::string WriteHeader(GameApp& game, bool automatic, bool quick, const char* c
         {"SavePlanet", std::string(location->Text)},
         {"SaveBase", base && base->typeRecord ? std::string(base->typeRecord->Description) : ""},
         {"SaveUserComment", ""},
-        {"SaveIgnoreInMenu", game.requests.save.ignoreInMenu ? "1" : "0"},
+        {"SaveIgnoreInMenu", automatic && game.requests.save.ignoreInMenu ? "1" : "0"},
         {"SaveMissionName", title.name},
     };
     std::string header;
@@ -298,7 +298,6 @@ void GameApp::SaveGame(bool automatic, bool quick, const char* name, const char*
                    .picture = {}, // follows
                    .asText = format == SaveAsText,
                    .screen = name ? nullptr : DevCopyScreen()};
-    requests.save.ignoreInMenu = false;
     const std::shared_future<SaveNews> before =
         savesUnderWay.empty() ? std::shared_future<SaveNews>() : savesUnderWay.back();
     savesUnderWay.push_back(

@@ -361,6 +361,18 @@ TEST(Saves, KeepWhatAMissionHasJustDone) {
                   pilot.WaitForGame();
                   EXPECT_EQ(pilot.Game().vm->GetGlobalTable().Member("told").GetString(), "Next");
 
+                  // What it hides from the list isn't what the player saves before its turn comes.
+                  run("scenario.save('Hidden', 'Hidden', 1);");
+                  pilot.Game().SaveGame(false, true, "QuickSave", nullptr, SaveAsBinary);
+                  player.WaitUntil([] { return Pilot::Game().requests.save.name.empty(); });
+                  const auto isListed = [](const char* name) {
+                      const std::string path = Pilot::SaveNamed(name);
+                      return std::ranges::count(FindSaves(Pilot::Game().profile.GetFolder(), false), path,
+                                                &SaveEntry::path) == 1;
+                  };
+                  EXPECT_TRUE(isListed("QuickSave"));
+                  EXPECT_TRUE(FileExists(pilot.SaveNamed("Hidden")) && !isListed("Hidden"));
+
                   // Nobody could turn away any more after loading what a mission saves now.
                   player.WaitUntil([&] { return find("Resolute")->GetModelNode() != nullptr; });
                   const TVector<double> cruiser = find("Resolute")->GetPosition();
