@@ -155,6 +155,12 @@ TextureHolder MakePlainTexture(std::uint32_t colour) {
     return TextureHolder(CreateTextureFromImage(image, 0, ImageARGB32, 1));
 }
 
+TextureHolder LoadGasTexture(const std::string& folder) {
+    constexpr std::uint32_t greyClouds = 0xFFB0B0B0;
+    TextureHolder picture = LoadPlanetTexture(folder, "GlobalTex0");
+    return picture ? std::move(picture) : MakePlainTexture(greyClouds);
+}
+
 TextureHolder LoadAirTexture(const std::string& folder, const char* key, const N5mVector& colour,
                              std::uint32_t missing) {
     TextureImage image;

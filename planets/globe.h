@@ -67,7 +67,8 @@ TextureHolder LoadNoiseTexture(const std::string& folder);
 // is a plain colour, which usually hides nothing.
 TextureHolder LoadAirTexture(const std::string& folder, const char* key, const N5mVector& colour,
                              std::uint32_t missing = 0);
-TextureHolder MakePlainTexture(std::uint32_t colour); // a single pixel, where a picture is missing
+TextureHolder MakePlainTexture(std::uint32_t colour);    // a single pixel, where a picture is missing
+TextureHolder LoadGasTexture(const std::string& folder); // "GlobalTex0" of a giant. Never null
 // "PoleTex": what lies round both poles, seen from above, 60 degrees wide. Never null.
 TextureHolder LoadPoleTexture(const std::string& folder);
 // "PoleTex0" and "PoleTex1" side by side: the north and the south. The alpha says whether there is such a

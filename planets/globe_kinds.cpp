@@ -55,7 +55,7 @@ void SetMapLight(Globe& mapGlobe, float light) { mapGlobe.SetConstant(0, MapCons
 std::unique_ptr<Globe> MakeGasGlobe(const std::string& folder, double radius) {
     auto globe =
         std::make_unique<Globe>(folder, "vsh\\Gigant.vsh", "psh\\Gigant.psh", radius, LargeBillowsFrom);
-    globe->AddTexture("GlobalTex0", HasGlobalMap(folder) ? Globe::Map : Globe::Tile);
+    globe->AddTexture(LoadGasTexture(folder), HasGlobalMap(folder) ? Globe::Map : Globe::Tile);
     globe->AddTexture("RingsTex0", Globe::Table);
     globe->AddTexture("AtmTex1", Globe::Table);
     globe->AddTexture("NoiseTex", Globe::Tile);

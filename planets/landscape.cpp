@@ -49,7 +49,7 @@ constexpr Skin Skins[] = {
      240,
      DetailShaders::Never}};
 
-constexpr DWORD LandStage = 0, NoiseStage = 1, GroundStage = 2, AirStage = 3; // of an earth
+constexpr DWORD LandStage = 0, NoiseStage = 1, GroundStage = 2, AirStage = 3; // the others are an earth's
 
 // Where the clouds' billows begin, for "vsh\\billows.vsh", which repeats them so often.
 void SetBillowConstants(const GroundMap::Place& origin) {
@@ -99,7 +99,9 @@ Landscape::Landscape(Kind kind, const std::string& folder, const GroundMap& map,
     for (std::size_t i = 0; i < textures.size(); ++i)
         if (const Skin::Picture& picture = Skins[kind].pictures[i];
             picture.key && (kind != Earth || i == GroundStage))
-            textures[i] = LoadPlanetTexture(folder, picture.key, picture.goesOn);
+            textures[i] = kind == Gas && i == LandStage
+                              ? LoadGasTexture(folder)
+                              : LoadPlanetTexture(folder, picture.key, picture.goesOn);
     if (kind == Earth) {
         colours.emplace(folder, map);
         textures[LandStage] = colours->MakeTexture();

@@ -378,6 +378,17 @@ TEST_F(OwnPlanet, RepeatsItsPicture) {
     }
 }
 
+// It is grey then, and no black hole in the sky.
+TEST_F(OwnPlanet, MayBeAGiantWithoutPictures) {
+    constexpr double radius = 1000;
+    const auto gas = MakeGasGlobe(folder, radius);
+    Draw({0, 0, -3 * radius}, [&](const BodyView& view) {
+        gas->SetConstants(GetGasLook(2 * radius, radius, {1, 1, 1}, {}));
+        gas->Draw(view);
+    });
+    EXPECT_GT(Read().At(Width / 2, Height / 2) & 255, 60u);
+}
+
 // The first of its layers is the darkest: the others aren't burnt.
 TEST_F(OwnPlanet, MayBeAMoonWithDarkDust) {
     PaintMoon(0xFF808080, 0xFF202020, 0xFFC0C0C0);
