@@ -184,6 +184,12 @@ void PuffEmitter::Update(float time, bool emits) {
     }
 }
 
+void PuffEmitter::FillUp() {
+    constexpr int steps = 200;
+    for (int i = 0; i < steps; ++i)
+        Update(params.lifetime / steps);
+}
+
 bool PuffEmitter::IsInPicture(const N5mMatrix& toEye) const {
     N5mMatrix projection;
     DevGetTransform(TransformProjection, projection);

@@ -68,6 +68,7 @@ public:
                 const char* texture, bool atOnce = false);
 
     void Update(float time, bool emits = true);
+    void FillUp(); // it has smoked for long when somebody comes
     void Emit() { EmitAt(position); }
     void EmitAt(const N5mVector& place, float age = 0);    // in the emitter's frame; seconds
     void Render(float opacity = 1, bool inHalves = false); // see near_far_split.h

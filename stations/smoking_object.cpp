@@ -23,6 +23,7 @@ void SmokingObject::OnLoaded() {
         emitters.push_back(std::make_unique<PuffEmitter>(
             PuffCloud::Smoke, params, PuffEmitter::Place{smoke.Position, smoke.Axis, smoke.Normal},
             smoke.Freq, smoke.Texture.CharPtr()));
+        emitters.back()->FillUp();
     }
 }
 

@@ -46,9 +46,11 @@ void StationSmoke::Read(const N5String& file, const N5String& section, const N5S
 }
 
 void StationSmoke::SwitchOn(const N5mVector&) {
-    if (!emitter)
-        emitter =
-            std::make_unique<PuffEmitter>(PuffCloud::Smoke, params, place, period, texture.c_str(), true);
+    if (emitter)
+        return;
+    emitter = std::make_unique<PuffEmitter>(PuffCloud::Smoke, params, place, period, texture.c_str(), true);
+    if (!GetOwnerObject().IsLoaded()) // it was hit long ago
+        emitter->FillUp();
 }
 
 // ---- Parts

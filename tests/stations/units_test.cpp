@@ -206,8 +206,13 @@ TEST_F(Site, SmokeFromTheirChimneys) {
     type->Smokes.Add(smoke);
     AddRecord<dmSmokingObject>("Chimney", std::move(type), "Mine Guard");
     auto& chimney = Bring<SmokingObject>("Chimney");
+    const auto countSmoke = [&](const char* picture) {
+        Look(picture, chimney, {400, -800, 250}, {0, 0, 120}, 0.35);
+        return std::ranges::count_if(Read().pixels, [](D3DCOLOR pixel) { return (pixel >> 16 & 255) > 110; });
+    };
+    const auto atOnce = countSmoke("smoke_at_once.png");
     Wait(20);
-    Look("smoke.png", chimney, {400, -800, 250}, {0, 0, 120}, 0.35);
+    EXPECT_GT(atOnce, countSmoke("smoke.png") / 2) << "it has smoked for long";
     game->world->FindLocationSystem("Alba")->SunDirection = Normalized(chimney.GetPosition().ToFloat());
     Look("smoke_at_night.png", chimney, {400, -800, 250}, {0, 0, 120}, 0.35);
     int bright = 0;
