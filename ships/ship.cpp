@@ -83,7 +83,8 @@ void Ship::Update() {
 
 void Ship::UpdateSprings(float step) {
     if (!parts->docking.Step(step))
-        ComputerizedShip::UpdateSprings(step);
+        return ComputerizedShip::UpdateSprings(step);
+    SetEngineStates(0); // the flames would stay as they were before
 }
 
 void Ship::BindModel() {

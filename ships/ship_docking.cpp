@@ -278,6 +278,7 @@ void ShipDocking::Land(Exterior& exterior) {
     startVelocity = ToBody(exterior.GetOrientation(), ship.GetVelocity());
     startSpin = ship.GetAngularVelocity();
     startOrientation = ship.GetOrientation();
+    startThrust = ship.GetEngine(FwdPlanetary).GetThrustFraction();
     state = State::Landing;
     stateTime = 0;
     ship.GetAI().ClearTasks();
@@ -302,6 +303,8 @@ void ShipDocking::MoveIn(Exterior& exterior, float time) {
     const N5mVector dock = GetDock(exterior), from = FromEnd(exterior, LineStart).position,
                     line{from.x, dock.y, from.z};
     const N5mQuaternion level = GetDockOrientation(exterior);
+    ShipEngine& engine = ship.GetEngine(FwdPlanetary); // it is only seen and heard, and fades
+    engine.current = engine.maximum * startThrust * std::max(1 - stateTime / (LineTime + SettleTime), 0.0f);
 
     if (stateTime < LineTime) {
         const float part = stateTime / LineTime;

@@ -109,4 +109,5 @@ private:
     bool filmWasShown = false;
     N5mVector start, startVelocity, startSpin; // of the landing; the first two in the station's frame
     N5mQuaternion startOrientation;
+    float startThrust = 0;
 };

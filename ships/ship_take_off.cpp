@@ -97,6 +97,8 @@ void ShipDocking::PlayFilm(Exterior& exterior) {
     state = film.IsEmpty() || !FileExists(film) ? State::InUsualFilm : State::InFilm;
     stateTime = 0;
     filmWasShown = false;
+    if (ship.GetPhysicsMode() == PhysicsMode::Arcade) // there a thrust is a speed
+        ship.GetEngine(FwdPlanetary).current = GlideSpeed;
     DescribeExits(exterior);
     if (state == State::InUsualFilm)
         ShowUsualFilm();
@@ -144,8 +146,6 @@ void ShipDocking::EndTakeOffFilm() {
         return;
     state = State::Flying;
     ship.SetVelocity(ToWorld(ship.GetOrientation(), {0, 0, GlideSpeed}));
-    if (ship.GetPhysicsMode() == PhysicsMode::Arcade) // there a thrust is a speed
-        ship.GetEngine(FwdPlanetary).current = GlideSpeed;
     if (Globals().HasMember("ExteriorCallback"))
         RemoveGlobal("ExteriorCallback");
     if (Globals().HasMember("ExteriorCallbackName"))

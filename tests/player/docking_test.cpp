@@ -47,12 +47,14 @@ TEST(Harbour, IsEnteredAndLeftByHand) {
         player.WaitUntil([&] { return ship.GetDocking().HoldsShip(); }, 100);
         player.Wait(12);
         player.Photograph("landing.png");
+        const float thrust = ship.GetForwardFraction();
         player.WaitUntil(
             [&] {
                 const Interior* inside = game.GetCurrentInterior();
                 return ship.GetDocking().IsDocked() && inside && inside->IsRoomActive();
             },
             100);
+        EXPECT_TRUE(thrust > 0 && ship.GetForwardFraction() == 0) << "flames fade, and burn in no dock";
         player.Wait(8);
         player.Photograph("hangar.png");
         ASSERT_TRUE(game.GetCurrentInterior());
