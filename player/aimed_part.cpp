@@ -5,10 +5,10 @@
 #include "objects/object_reference.h"
 #include "world/selection.h"
 
-// Null when the selected object has none, or hides them.
+// Null when the selected object has none, or hides them. Those of a gate are only its two sides.
 static const MultitargetObject* FindSelectedParts() {
     const dmLocationObject* const selected = GetSelectedWorldObject();
-    if (!selected || !selected->ShowHudType)
+    if (!selected || !selected->ShowHudType || selected->kind == ObjectKind::Gate)
         return nullptr;
     LiveObject* const object = FindObjectByDescription(*selected);
     return object ? object->GetMultitarget() : nullptr;

@@ -8,6 +8,7 @@
 #include "stations/weapon_tower.h"
 #include "tests/player/seat.h"
 #include "world/deposit.h"
+#include "world/gate.h"
 #include "world/selection.h"
 #include "world/station.h"
 
@@ -131,6 +132,21 @@ TEST_F(Seat, ChoosesTargetsAndTheirParts) {
     cruiser.parts[1].destroyed = true;
     ship.sight.Aim(Frame);
     EXPECT_GT((ship.sight.GetTarget().ResolvePoint() - cruiser.parts[1].position).Length(), 1);
+    SelectWorldObject(nullptr);
+}
+
+TEST_F(Seat, FindsNoTurretsInAGate) {
+    Sit();
+    for (const auto& [record, hasParts] : {std::pair(place.AddObject(std::make_unique<dmStation>()), true),
+                                           {place.AddObject(std::make_unique<dmGate>()), false}}) {
+        Cruiser object(game);
+        object.InitFromDescription(record);
+        object.Appear();
+        object.parts = {{{}, 300, false}};
+        SelectWorldObject(record);
+        EXPECT_EQ(AimAtPart(PartStep::Inner), hasParts);
+        EXPECT_EQ(GetAimedPart(), hasParts ? 0 : -1);
+    }
     SelectWorldObject(nullptr);
 }
 
