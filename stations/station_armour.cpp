@@ -100,7 +100,7 @@ bool StationArmour::SetDamage(int node, float DamageNode::*layer, float damage) 
     TArray<DamageNode>* const nodes = GetTaken();
     if (!nodes || node < 0 || node >= GetNodeCount())
         return false;
-    (*nodes)[static_cast<std::uint32_t>(node)].*layer = std::max(damage, 0.0f);
+    (*nodes)[static_cast<std::uint32_t>(node)].*layer = damage > 0 ? damage : 0; // also for what is no number
     Settle(node, {});
     return true;
 }

@@ -8,6 +8,8 @@
 #include "world/station.h"
 #include "world/station_info.h"
 
+#include <limits>
+
 namespace {
 
 // The damage nodes of the cruiser that the world has: its systems, then its turrets.
@@ -128,9 +130,10 @@ TEST_F(Cruisers, TakeEnergyOnlyWithoutTheirForceField) {
     EXPECT_FLOAT_EQ(Taken(BridgeNode).Armour, 100);
     EXPECT_FALSE(cruiser->IsDestroyed());
 
-    // What is broken comes back, with what it did.
-    cruiser->SetNodeArmour(FieldNode, 0);
+    // What is broken comes back, with what it did. A script may have taken a root of something below 0.
+    cruiser->SetNodeArmour(FieldNode, std::numeric_limits<float>::quiet_NaN());
     EXPECT_TRUE(cruiser->IsForceFieldOn());
+    EXPECT_EQ(Taken(FieldNode).Armour, 0);
 }
 
 // A dome of light with lightning in its middle, on the surface that was hit.
