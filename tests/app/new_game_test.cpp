@@ -26,6 +26,23 @@ TEST(NewGame, FindsItsShip) {
     std::filesystem::current_path(folder);
 }
 
+TEST(NewGame, NobodyBeginsInsideAnotherPlayer) {
+    const auto folder = std::filesystem::current_path();
+    std::filesystem::current_path(CONTENT_FOLDER "/files");
+    std::vector<TVector<double>> places;
+    for (const int player : {0, 7, 8, 80}) {
+        GameApp game;
+        game.vm->GetGlobalTable().Member("mpPlayerNumber").Set(player);
+        dmWorld world(*game.vm);
+        world.Load("World.n5c", "Missions/Saves/Deathmatch.n5c");
+        const TVector<double> place = world.FindObject("PlayerShip")->CentrePosition();
+        for (const TVector<double>& other : places)
+            EXPECT_GT((place - other).Length(), 100) << player;
+        places.push_back(place);
+    }
+    std::filesystem::current_path(folder);
+}
+
 namespace {
 
 void Hold(Player& player, int key, int frames) {
