@@ -33,6 +33,12 @@ public:
 
 private:
     friend class N5nSession;
+    void ForgetSession() {
+        local = false;
+        id = -1;
+        session = nullptr;
+    }
+
     bool local = false;
     std::int32_t id = -1;
     N5nSession* session = nullptr;

@@ -21,20 +21,22 @@ std::int32_t N5nSession::FreeId() const {
 void N5nSession::Enter(std::int32_t id, N5nNetObject& object) {
     if (object.session)
         object.session->Leave(object);
-    // A ship that comes back is a new object with the old id.
-    if (const auto before = objects.find(id); before != objects.end())
-        Leave(*before->second);
     const std::lock_guard guard(lock);
-    objects[id] = &object;
+    N5nNetObject* const before = std::exchange(objects[id], &object);
     object.id = id;
     object.session = this;
+    if (!before)
+        return;
+    // A ship that comes back is a new object with the old id. What was said to it since is for the new one.
+    before->ForgetSession();
+    if (taskManager)
+        taskManager->PassOn(*before, object);
 }
 
 void N5nSession::Leave(N5nNetObject& object) {
     const std::lock_guard guard(lock);
-    objects.erase(std::exchange(object.id, -1));
-    object.session = nullptr;
-    object.local = false;
+    objects.erase(object.id);
+    object.ForgetSession();
     if (taskManager)
         taskManager->Forget(object);
 }

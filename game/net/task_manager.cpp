@@ -45,6 +45,13 @@ bool N5nTaskManager::Handle(const N5nTask& task) {
     return true;
 }
 
+void N5nTaskManager::PassOn(const N5nNetObject& target, N5nNetObject& heir) {
+    const std::lock_guard guard(lock);
+    for (N5nTask& task : tasks)
+        if (task.target == &target)
+            task.target = &heir;
+}
+
 void N5nTaskManager::Forget(const N5nNetObject& target) {
     const std::lock_guard guard(lock);
     std::erase_if(tasks, [&](const N5nTask& task) { return task.target == &target; });

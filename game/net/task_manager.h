@@ -38,7 +38,8 @@ public:
     // frame.
     void Poll();
 
-    // Drops what waits for an object that leaves its session.
+    // What waits for an object is for another one, or for nobody.
+    void PassOn(const N5nNetObject& target, N5nNetObject& heir);
     void Forget(const N5nNetObject& target);
 
 protected:

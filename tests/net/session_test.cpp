@@ -53,9 +53,16 @@ TEST(Session, ObjectsSpeakToTheirMirrors) {
     EXPECT_TRUE(guest.WaitFor("x1)("));
     EXPECT_TRUE(guest.WaitFor("x3)(after)"));
 
-    // The ship comes back as a new object, and the old one hears no more.
-    Talker again(guest.heard);
+    // The ship comes back as a new object, which hears what is still on its way. The old one hears no more.
+    std::string heard;
+    Talker again(heard);
+    ship.Send(Bytes("I am back"));
+    host.session.FlushPacket();
+    host.session.SendUserData(Bytes("all sent"));
+    SleepMilliseconds(200); // the message waits for the guest's main thread
     guest.session.RegisterRemoteObject(0, again);
+    EXPECT_TRUE(guest.WaitFor("[host: all sent]"));
+    EXPECT_EQ(heard, "(I am back)");
     EXPECT_EQ(mirror.GetSession(), nullptr);
     EXPECT_EQ(guest.session.DetachRemoteObject(0), &again);
     EXPECT_EQ(guest.session.DetachRemoteObject(0), nullptr);
