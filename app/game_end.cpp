@@ -36,8 +36,9 @@ void GameApp::ReturnToMainMenu() {
     inGame = false;
     clock.gameTime = savedAt = 0;
 
+    // Whoever loads another game at once doesn't read it, nor at the end of that one.
+    const std::string message = std::exchange(multiplayer.menuMessage, {});
     if (!requests.quit && !menu && !requests.startWorld) {
-        const std::string message = std::exchange(multiplayer.menuMessage, {});
         menu =
             message.empty() ? MakeMenu(*this, MenuMain) : MakeMenu(*this, MenuMultiplayer, message.c_str());
         SelectActiveGuiSystem();
