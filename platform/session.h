@@ -95,6 +95,7 @@ public:
     HRESULT Host(const DPN_APPLICATION_DESC& application, DWORD provider);
     HRESULT SendTo(DPNID player, std::span<const BYTE> data); // 0: to all players
     HRESULT GetClientInfo(DPNID player) const;                // DPNERR_INVALIDPLAYER when nobody has the id
+    const GUID& GetInstance() const;                          // by which searches know the session it hosts
     void Close();
 
 private:

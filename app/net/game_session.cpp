@@ -81,11 +81,12 @@ bool HostSession(GameApp& game) {
                                  NumberBytes(DWORD(game.multiplayer.type))));
 }
 
-// The host's own player joins like all others.
+// The host's own player joins like all others, but never somebody else's session of the same name.
 bool JoinSession(GameApp& game) {
     N5nClient& client = *game.multiplayer.session->GetClient();
     if (FAILED(client.Create()) || FAILED(client.EnumHosts("", DWORD(game.multiplayer.serviceProvider))))
         return false;
+    const N5nServer* const own = game.multiplayer.session->GetServer();
     const std::string wanted = ReadSessionName(game);
     DWORD printed = 0;
     const auto connect = [&] {
@@ -97,7 +98,8 @@ bool JoinSession(GameApp& game) {
                 PrintText(N5String::Format("Client: %s", name.c_str()));
                 ++printed;
             }
-            if (!IsSameWord(name, wanted) || type.size() < 4)
+            if (!IsSameWord(name, wanted) || type.size() < 4 ||
+                (own && !client.IsFoundHost(i, own->GetInstance())))
                 continue;
             game.multiplayer.type = NumberAt(type, 0) == MultiplayerState::MultiMonitor
                                         ? MultiplayerState::MultiMonitor

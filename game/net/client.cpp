@@ -40,6 +40,11 @@ HRESULT N5nClient::GetFoundHostName(DWORD index, std::string& name,
     return S_OK;
 }
 
+bool N5nClient::IsFoundHost(DWORD index, const GUID& instance) const {
+    const std::lock_guard guard(foundLock);
+    return index < found.size() && found[index].application.guidInstance == instance;
+}
+
 HRESULT N5nClient::Connect(DWORD index) {
     if (!client)
         return DPNERR_UNINITIALIZED;

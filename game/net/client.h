@@ -21,6 +21,7 @@ public:
     DWORD GetFoundHostCount() const;
     HRESULT GetFoundHostName(DWORD index, std::string& name,
                              std::vector<BYTE>* applicationData = nullptr) const;
+    bool IsFoundHost(DWORD index, const GUID& instance) const; // others may have the same name
 
     HRESULT Connect(DWORD index); // waits for the host's answer, some seconds at most
     HRESULT SendToServer(std::span<const BYTE> data, DPNID destination); // 0: to all others

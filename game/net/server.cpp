@@ -39,6 +39,8 @@ bool N5nServer::IsInvalidPlayer(DPNID player) const {
     return !server || server->GetClientInfo(player) == DPNERR_INVALIDPLAYER;
 }
 
+GUID N5nServer::GetInstance() const { return server ? server->GetInstance() : GUID(); }
+
 void N5nServer::Close() {
     if (server)
         server->Close();

@@ -21,6 +21,7 @@ public:
     // To one player, or to all (0) but the sender (0: nobody).
     HRESULT SendTo(std::span<const BYTE> data, DPNID destination, DPNID sender);
     bool IsInvalidPlayer(DPNID player) const;
+    GUID GetInstance() const; // of its session, see N5nClient::IsFoundHost
     void Close();
 
 private:

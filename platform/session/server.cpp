@@ -170,6 +170,8 @@ HRESULT IDirectPlay8Server::GetClientInfo(DPNID id) const {
     return known ? S_OK : DPNERR_INVALIDPLAYER;
 }
 
+const GUID& IDirectPlay8Server::GetInstance() const { return link->application.guidInstance; }
+
 void IDirectPlay8Server::Close() {
     if (link->host)
         link->host->Stop(); // a handler that still runs may send

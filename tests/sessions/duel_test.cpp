@@ -1,4 +1,5 @@
 #include "ai/ai_ship.h"
+#include "game/net/session.h"
 #include "ships/ship_docking.h"
 #include "tests/sessions/member.h"
 #include "world/selection.h"
@@ -9,7 +10,10 @@ TEST(OtherSide, DISABLED_Rival) {
     std::filesystem::current_path("rival");
     LayOutMember(OtherProcess::GivenApplication());
     const auto play = [](Player& player) {
-        Member rival(player, "rival", "Join");
+        Member rival(player, "rival", "Host"); // a session of his own, though both have the same name
+        EXPECT_EQ(rival.Game().multiplayer.session->GetPeerIndex(), 0);
+        rival.GoToMenu();
+        rival.Enter("Join");
         const auto hears = [&](const char* text) {
             player.WaitUntil([&] { return rival.Game().menu || rival.Hears(text); }, 400);
             return !rival.Game().menu;
