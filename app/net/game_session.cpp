@@ -27,6 +27,7 @@ namespace {
 constexpr GUID Application = {0x5AD3F1C8, 0x4E0B9A27, 0xB1764D93, 0x0C6E82F5};
 
 constexpr double SearchTime = 7, AnswerTime = 10; // seconds
+constexpr double LoadingTime = 60;                // of a host who has only just begun himself
 constexpr char CannotConnect[] = "menu_multiplayer_error_cannot_connect";
 
 TarnNetManager& Manager(const GameApp& game) {
@@ -112,13 +113,18 @@ bool JoinSession(GameApp& game) {
            WaitUntil([&] { return game.multiplayer.session->GetPeerIndex() >= 0; }, AnswerTime);
 }
 
+// For something that the host's game tells, as soon as it runs.
+bool WaitForHost(GameApp& game, const std::function<bool()>& isTold) {
+    const auto isOver = [&] {
+        game.multiplayer.manager->Poll();
+        return Manager(game).hasEnded || isTold();
+    };
+    return WaitUntil(isOver, LoadingTime) && !Manager(game).hasEnded;
+}
+
 // A further monitor begins where the host's ship is.
 bool BeginAtHost(GameApp& game) {
-    const auto knowsPlace = [&] {
-        game.multiplayer.manager->Poll();
-        return game.systemIndex >= 0;
-    };
-    if (!WaitUntil(knowsPlace, AnswerTime))
+    if (!WaitForHost(game, [&] { return game.systemIndex >= 0; }))
         return false;
     dmWorld world(*game.vm);
     world.Load("World.n5c");
@@ -182,14 +188,11 @@ std::string OpenGameSession(GameApp& game) {
 }
 
 bool WaitForFollowedShip(GameApp& game) {
-    return WaitUntil(
-        [&] {
-            game.multiplayer.session->FlushPacket();
-            game.multiplayer.manager->Poll();
-            Manager(game).Update();
-            return game.multiplayer.followedObject != nullptr;
-        },
-        AnswerTime);
+    return WaitForHost(game, [&] {
+        game.multiplayer.session->FlushPacket();
+        Manager(game).Update();
+        return game.multiplayer.followedObject != nullptr;
+    });
 }
 
 dmLocation* FindPlace(const dmWorld& world, int system, int location) {

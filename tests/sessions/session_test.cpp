@@ -255,6 +255,11 @@ TEST(Session, ShowsTheHostsShipOnFurtherMonitors) {
         N5mQuaternion turn;
         host.Ship().SetOrientation(turn.SetAxisAngle({0, 1, 0}, 1));
         OtherProcess monitor("OtherSide.DISABLED_Monitor", id);
+        // It waits for a host whose game stands still, as while he loads.
+        const N5nServer& server = *host.Game().multiplayer.session->GetServer();
+        for (int tries = 0; tries < 1000 && server.IsInvalidPlayer(2); ++tries)
+            SleepMilliseconds(100);
+        SleepMilliseconds(12000);
         player.WaitUntil([&] { return host.Hears("monitor: seen"); }, 200);
         player.Photograph("host.png");
         host.Game().requests.gate = "Terna Gate";
