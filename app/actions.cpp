@@ -258,8 +258,10 @@ void SelectByMouse(const Call& call) {
 // Picks up, goes on (also with who stands there), gives up. With nobody on the line it shows whom one can
 // call.
 void UsePhone(const Call& call) {
-    if (IsInRoom(call.game))
-        return call.game.GetCurrentInterior()->GetCurrentRoom()->talk.PassLine();
+    const Interior* const interior = call.game.GetCurrentInterior();
+    InteriorRoom* const room = interior ? interior->GetCurrentRoom() : nullptr;
+    if (room && (!room->IsHidden() || room->talk.IsTalking()))
+        return room->talk.PassLine();
     PlayerClient& phone = *call.game.phone;
     HudMenu* const menu = call.game.hudMenu.get();
     if (phone.HasJustEnded()) // he wanted to hear the next line

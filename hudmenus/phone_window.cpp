@@ -31,7 +31,7 @@ void PhoneWindow::Refresh(float seconds) {
     N5wListBox& list = ShowList(talks);
     list.scrollBar->speed = seconds;
     const bool isFree = phone.GetLine() == Client::Line::Idle && !phone.IsBusy();
-    if (std::exchange(talked, talks) && isFree)
+    if ((std::exchange(talked, talks) && isFree) || game.IsInRoom()) // there the key means something else
         return menu.Close();
     const bool listens = talks && phone.GetAnswers().empty();
     title->SetText(listens ? FillIn(Localise("hud_phone_listens"), phone.GetPartnerName())

@@ -99,7 +99,7 @@ void Character::PickUp() {
 }
 
 void Character::HangUp() {
-    if (GetRoom())
+    if (GetRoom() && GetLine() == Line::Idle)
         OnHangUp();
     else
         Client::HangUp();
@@ -110,9 +110,13 @@ void Character::OnCallResult(CallResult result) {
         HangUp();
 }
 
-void Character::OnRing(Client&) {
+void Character::OnRing(Client& caller) {
     NoteMissingDialog();
-    HasDialog() ? PickUp() : HangUp();
+    if (!HasDialog())
+        return HangUp();
+    if (GetRoom() && caller.GetPeer() == this) // there they talk without it
+        caller.Client::HangUp();
+    PickUp();
 }
 
 void Character::OnConnected() {
@@ -185,15 +189,13 @@ void Character::Update(float time) {
         Speak(line);
     }
     untilDial -= time;
-    if (!tracked || GetRoom())
-        return;
-    // A phone that was hung up while it rang leaves the caller waiting.
+    // A phone that was hung up while it rang leaves the caller waiting, and his line busy.
     if (GetLine() == Line::Calling && GetPeer()->GetPeer() != this) {
         constexpr float patience = 10; // seconds
         HangUp();
         untilDial = patience;
     }
-    if (GetLine() == Line::Idle && untilDial <= 0)
+    if (tracked && !GetRoom() && GetLine() == Line::Idle && untilDial <= 0)
         Dial(*tracked);
 }
 

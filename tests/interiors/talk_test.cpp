@@ -274,9 +274,11 @@ TEST_F(Calls, WaitUntilThePlayerIsOutside) {
 
     mission->characters->SetRoom(&room);
     Run("scenario.conference({ { scenario.Mara, 'Where are you?' } }, 'asked');");
-    Person("Mara").OnRing(Phone());
+    Pass(0.1);
+    Phone().Call("MARA"); // from a gun tower, perhaps
     Pass(5);
     EXPECT_EQ(Get("scenario.inDialog()"), "1");
+    EXPECT_EQ(Phone().GetLine(), Client::Line::Idle) << "its tone would never end";
     mission->characters->SetRoom(nullptr);
     Pass(0.1);
     EXPECT_EQ(Get("log"), "asked ") << "nobody waits for it in vain";
