@@ -9,6 +9,7 @@
 #include "objects/physics/body_frame.h"
 #include "ships/ship.h"
 #include "ships/ship_events.h"
+#include "ships/ship_parts.h"
 #include "stations/station_kinds.h"
 #include "world/selection.h"
 #include "world/ship.h"
@@ -81,6 +82,7 @@ bool ShipDocking::Step(float time) {
         site = inside;
         state = State::Docked;
         StopEngines(); // they would be heard until he leaves
+        ship.GetParts().gear.PutDown();
         if (checkPoint == 0)
             checkPoint = None;
     }

@@ -73,6 +73,9 @@ TEST(Harbour, IsEnteredAndLeftByHand) {
         game.vm->RunString("scenario.jump('Terna', scenario.playerShip.position, false, 0, 'Harbour');");
         player.WaitUntil([&] { return game.innerObject && game.playerShip->GetDocking().IsDocked(); }, 60);
         EXPECT_EQ(game.playerShip->GetEngine(FwdPlanetary).GetThrustFraction(), 0);
+        EXPECT_EQ(game.playerShip->GetGearPosition(), 0);
+        player.Wait(5);
+        player.Photograph("brought.png");
     };
     EXPECT_EQ(PlayTarn(fly), 0);
 }
