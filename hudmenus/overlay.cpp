@@ -236,6 +236,8 @@ void Overlay::FindCovers() {
         const float height = scope.width * ScreenQuads::Aspect;
         covers.push_back({scope.x - scope.width / 2, scope.y - height / 2, scope.width, height});
     }
+    if (const auto words = panel.TakeBoardWords())
+        covers.push_back(*words);
     if (post.isHelm && game.playerShip->ShowsCabin()) { // its screens aren't all equally high
         constexpr int columns = 8;
         constexpr float width = 1.0f / columns;

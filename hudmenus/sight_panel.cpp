@@ -262,7 +262,8 @@ void SightPanel::DrawLamps(const ShipTarn& ship) {
     std::vector<ShipLamp> lamps = FindLitLamps(ship);
     std::erase_if(lamps, [&](const ShipLamp& lamp) { return DrawLampPicture(lamp); });
     const CabinaBase* const cabin = ship.ShowsCabin() ? ship.GetCabin() : nullptr;
-    const auto onBoard = cabin ? cabin->FindOnScreen("loadpan") : std::nullopt;
+    const auto onBoard =
+        cabin && !IsPointing(game) ? cabin->FindOnScreen("loadpan") : std::nullopt; // else drawers lie there
     const float line = game.font->GetHeight(), room = onBoard ? 0.9f : widest;
     float y = IsPointing(game) ? layout.lampWords.y - line
               : onBoard        ? onBoard->y - line / 2
@@ -273,6 +274,7 @@ void SightPanel::DrawLamps(const ShipTarn& ship) {
     } else if (!onBoard) {
         WriteDamage(lamps, widest, {});
     }
+    const float middle = onBoard ? onBoard->x : layout.lampWords.x, bottom = y + line;
     const auto getWidth = [&](const ShipLamp& lamp) { return game.font->GetTextWidth(lamp.text) + space; };
     for (auto lamp = lamps.begin(); lamp != lamps.end(); y -= line) {
         auto end = lamp;
@@ -280,10 +282,12 @@ void SightPanel::DrawLamps(const ShipTarn& ship) {
         do
             width += getWidth(*end++);
         while (end != lamps.end() && width + getWidth(*end) < room);
-        for (float x = (onBoard ? onBoard->x : layout.lampWords.x) - width / 2; lamp != end; ++lamp) {
+        for (float x = middle - width / 2; lamp != end; ++lamp) {
             Write(x, y, lamp->text, lamp->colour);
             x += getWidth(*lamp);
         }
+        if (cabin)
+            boardWords = {middle - room / 2, y, room, bottom - y};
     }
 }
 

@@ -28,6 +28,8 @@ public:
     void Draw(const ShipTarn& ship, const UnitTexts& units, bool withBarNames);
     // Of the bars, and of all else that no mark may cover, in the last picture.
     std::vector<CaptionPlace> TakeReadings() { return std::exchange(readings, {}); }
+    // Of what is written over a cockpit's board in the last picture; nothing without it.
+    std::optional<CaptionPlace> TakeBoardWords() { return std::exchange(boardWords, {}); }
 
 private:
     enum Picture { Sight, SightOnTarget, SightHit, MouseSight, Fall, PictureCount };
@@ -56,5 +58,6 @@ private:
     FigureBoard figures;
     std::array<IDirect3DTexture9*, PictureCount> pictures{};
     std::vector<CaptionPlace> readings; // with their texts
-    bool withNames = true;              // beside the bars
+    std::optional<CaptionPlace> boardWords;
+    bool withNames = true; // beside the bars
 };
