@@ -233,59 +233,69 @@ bool TaskFlyTo::ComesOff() {
 }
 
 bool TaskFlyTo::SteerToPoint(const TVector<double>& target, const Arrival& arrival) {
-    Ship& ship = GetShip();
-    const ShipEngine &planetary = ship.GetEngine(FwdPlanetary), &orbital = ship.GetEngine(FwdOrbital);
+    const Ship& ship = GetShip();
     constexpr Margins margins{10000, 15000};
     if (regime == Direct && IsFarAcrossLand(target, margins))
         regime = ship.GetPosition().Length() < GetTopOfAir(ship) - margins.below ? Climb : Descend;
     const TVector<double> aim = FindWaypoint(target, margins);
-    const float speed = ship.GetSpeed();
-    if (regime == Direct && (aim - ship.GetPosition()).Length() < arrival.radius) {
-        if (arrival.speed < 0)
-            return true;
-        // In dense air nobody stops.
-        const bool flies = ship.GetExtraEngine().airDensity > 0.5f;
-        if (speed > (flies ? planetary.maximum / 2 : arrival.speed) + 1) {
-            owner->Decelerate();
-            return false;
-        }
-        for (const int channel : {RevOrbital, RevPlanetary})
-            owner->RequestEngine(channel, false);
-        return true;
-    }
-
+    if (regime == Direct && (aim - ship.GetPosition()).Length() < arrival.radius)
+        return BrakeTo(arrival.speed);
     const Course course = Head(aim, ComeDownTo(aim, arrival.minimumHeight), true);
-    if (ComesOff())
+    if (!ComesOff())
+        Drive(course, arrival);
+    return false;
+}
+
+// At its goal. True: it is slow enough. In dense air nobody stops.
+bool TaskFlyTo::BrakeTo(float wanted) {
+    Ship& ship = GetShip();
+    if (wanted < 0)
+        return true;
+    const bool flies = ship.GetExtraEngine().airDensity > 0.5f;
+    if (ship.GetSpeed() > (flies ? ship.GetEngine(FwdPlanetary).maximum / 2 : wanted) + 1) {
+        owner->Decelerate();
         return false;
+    }
+    for (const int channel : {RevOrbital, RevPlanetary})
+        owner->RequestEngine(channel, false);
+    return true;
+}
+
+// As fast as it can, and still stop in time.
+void TaskFlyTo::Drive(const Course& course, const Arrival& arrival) {
+    const Ship& ship = GetShip();
     const bool enRoute = regime != Direct;
-    const float bearable = GetSpeedAmongRocks(),
+    const float speed = ship.GetSpeed(), bearable = GetSpeedAmongRocks(),
                 limit = std::min(speedLimit < 0 ? (speed + 1) * 2 : speedLimit, bearable);
     const float stopping = GetOrbitalWay(std::max(arrival.speed, 0.0f));
     const bool hasRoom = bearable > 1.3f * DynamicShip::SlowestOrbitalSpeed &&
                          stopping + GetPlanetaryWay(5000) < course.clearance;
-    const bool usesOrbital = (enRoute && course.ahead > 0.9f) ||
-                             (speed < limit && hasRoom && orbital.GetThrustFraction() < 0.875f);
+    const bool usesOrbital =
+        (enRoute && course.ahead > 0.9f) ||
+        (speed < limit && hasRoom && ship.GetEngine(FwdOrbital).GetThrustFraction() < 0.875f);
     const bool sprints = Sprints(course, arrival.radius);
     SetAfterburnerWanted(!sprints && ((course.ahead > 0.3f && (course.clearance > 2000 || enRoute)) ||
                                       (course.ahead > 0.9f && arrival.speed < 0)));
-
-    const float excess = arrival.speed < 0 ? 0 : speed - arrival.speed;
-    const float braking = 1 + planetary.GetThrustFraction() * planetary.acceleration; // seconds
-    bool goes = (braking * excess < course.distance && (course.clearance > 400 || course.ahead > 0)) ||
-                (enRoute && course.ahead > 0.5f);
-    if (course.clearance < course.distance)
-        goes = speed * braking < course.clearance ||
-               course.ahead > 0.9f + 0.09f * (usesOrbital ? 1 : arrival.turnSlack);
-    if ((!goes && !sprints) || (course.clearance < 30 && course.ahead < 0.9f)) {
-        owner->Decelerate();
-        return false;
-    }
+    if ((!sprints && !MayGoOn(course, arrival.speed, usesOrbital)) ||
+        (course.clearance < 30 && course.ahead < 0.9f))
+        return owner->Decelerate();
     constexpr float tooFast = 1.1f; // times what is allowed
     owner->RequestEngine(FwdPlanetary, speed < limit);
     owner->RequestEngine(RevPlanetary, speed > tooFast * limit);
     UseOrbital(usesOrbital, !enRoute && (stopping + GetPlanetaryWay(4000) >= course.clearance ||
                                          speed > tooFast * bearable));
-    return false;
+}
+
+// Neither what is in the way nor the aim itself is too near for its speed.
+bool TaskFlyTo::MayGoOn(const Course& course, float arrivalSpeed, bool usesOrbital) const {
+    const float speed = GetShip().GetSpeed();
+    const ShipEngine& engine = GetShip().GetEngine(FwdPlanetary);
+    const float braking = 1 + engine.GetThrustFraction() * engine.acceleration; // seconds
+    if (course.clearance < course.distance)
+        return speed * braking < course.clearance || course.ahead > (usesOrbital ? 0.99f : 0.9f);
+    const float excess = arrivalSpeed < 0 ? 0 : speed - arrivalSpeed;
+    return (braking * excess < course.distance && (course.clearance > 400 || course.ahead > 0)) ||
+           (regime != Direct && course.ahead > 0.5f);
 }
 
 bool TaskFlyTo::SteerAlongPath(const TVector<double>& target, const N5mVector& direction, float& projection,

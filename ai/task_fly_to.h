@@ -16,7 +16,6 @@ protected:
         float radius = 0;           // metres
         float speed = AnySpeed;     // metres per second
         float minimumHeight = 1000; // above the ground on the way
-        float turnSlack = 0;        // 0 to 1: how far aside it may look while something is in the way
     };
     // A frame's steering. True: it is there, and nothing was steered.
     bool SteerToPoint(const TVector<double>& target, const Arrival& arrival);
@@ -49,6 +48,9 @@ private:
         float ahead = 0;     // the cosine between the nose and the way
     };
     Course Head(const TVector<double>& aim, float minimumHeight, bool keepsOutOfAir);
+    bool BrakeTo(float wanted);
+    void Drive(const Course& course, const Arrival& arrival);
+    bool MayGoOn(const Course& course, float arrivalSpeed, bool usesOrbital) const;
     float ComeDownTo(const TVector<double>& aim, float minimumHeight) const;
     float GetSpeedAmongRocks() const;
     void UseOrbital(bool forward, bool brake);
