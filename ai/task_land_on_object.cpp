@@ -201,13 +201,15 @@ private:
 
     void SinkToObject() {
         HoldStill();
-        LieWithUp(site.up);
         Ship& ship = GetShip();
         const N5mVector now = ToBody(site.axes, (ship.GetPosition() - site.centre).ToFloat());
-        if (ship.Touches()) { // put back to where it was pushed from, it would fall through the slope
+        // On a slope it would fall through if it was put back to where it was pushed from, and rock for ever
+        // if it went on turning upright.
+        if (ship.Touches()) {
             hold = now;
             isOver = true;
         } else {
+            LieWithUp(site.up);
             isOver = isOver || !ship.IsPlayer() || MoveOverPlace();
             const N5mVector aside = hold - now; // but as high as it is
             const N5mVector up = ToBody(site.axes, site.up);

@@ -210,7 +210,7 @@ TEST_P(Harbour, CarriesThePlayerAlsoOnASlope) {
     Plate& ball = Open(std::make_unique<dmPort>(), new Ball(game));
     ball.SetDimensions({600, 600, 600});
     solver.AddCollidable(&ball);
-    for (const double side : {20, -80, 140}) {
+    for (const double side : {20, -80, 140, -200}) {
         const std::string name = std::to_string(side),
                           up = std::to_string(std::sqrt(300 * 300 - side * side));
         SCOPED_TRACE(name);
