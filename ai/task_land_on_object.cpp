@@ -205,9 +205,9 @@ private:
         const N5mVector now = ToBody(site.axes, (ship.GetPosition() - site.centre).ToFloat());
         // On a slope it would fall through if it was put back to where it was pushed from, and rock for ever
         // if it went on turning upright.
-        if (ship.Touches()) {
+        const bool isPushed = ship.Touches();
+        if (isPushed) {
             hold = now;
-            isOver = true;
         } else {
             LieWithUp(site.up);
             isOver = isOver || !ship.IsPlayer() || MoveOverPlace();
@@ -217,7 +217,7 @@ private:
         }
         constexpr float almost = 0.95f; // else it would come down on its nose
         const bool isUpright = ToWorld(ship.GetOrientation(), {0, 1, 0}).DotWith(site.up) > almost;
-        if ((isOver && isUpright) || ship.HasCollidable())
+        if (((isOver || isPushed) && isUpright) || ship.HasCollidable())
             Sink((ship.GetPosition() - site.place).ToFloat().DotWith(site.up) < 0);
     }
 
@@ -241,7 +241,7 @@ private:
     Site site;
     TVector<double> lastCentre; // in the frame before
     bool arrived = false;
-    bool isOver = false; // the place, or it has touched something: it comes straight down
+    bool isOver = false; // the place: it comes straight down
     N5mVector hold;      // where it does, in the frame of the site
 };
 

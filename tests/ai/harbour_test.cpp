@@ -227,6 +227,21 @@ TEST_P(Harbour, CarriesThePlayerAlsoOnASlope) {
     }
 }
 
+// Whoever meets him on his way there only pushes him aside for a moment.
+TEST_P(Harbour, CarriesThePlayerAlsoAfterABump) {
+    Plate& plate = Open(std::make_unique<dmPort>(), new Plate(game));
+    solver.AddCollidable(&plate);
+    auto& ship = AddPilot<OwnShip>("guest", At(0, 0, 0),
+                                   "'LandOnObject', {'Target' => 'harbour', 'Point' => vector(0,0,-190), "
+                                   "'Normal' => vector(0,1,0)}");
+    const auto isAbove = [&] { return (ship.GetPosition() - At(0, 200, 4810)).Length() < 45; };
+    FlyAt(GetParam(), 100, [&] { return !isAbove() || ship.GetSpeed() > 1; });
+    ASSERT_TRUE(isAbove());
+    ship.ApplyImpulse({0.5f, 0, 0}, {});
+    FlyAt(GetParam(), 100, [&] { return ship.GetAI().GetTaskCount() > 0; });
+    EXPECT_EQ(ship.GetCollidable(), &plate) << "it sank past its edge";
+}
+
 TEST_P(Harbour, IsReachedAlsoOnTheGround) {
     Plate& plate = Open(std::make_unique<dmPort>(), new Plate(game));
     plate.SetPosition(At(0, 0, 5000, Ground + 20));
