@@ -216,8 +216,12 @@ void ShipDocking::FlyCheckPoints(Exterior& exterior, float time) {
         return (place - point.position).LengthSquared() < point.radius * point.radius;
     };
     constexpr float nearDock = 5; // metres
-    if (checkPoint > gate)        // as a saved game left it
-        return (place - GetDock(exterior)).Length() < nearDock ? ArriveAt(exterior) : Land(exterior);
+    if (checkPoint > gate) {      // as a saved game left it
+        if ((place - GetDock(exterior)).Length() >= nearDock)
+            return Land(exterior);
+        ship.GetParts().gear.PutDown();
+        return ArriveAt(exterior);
+    }
     if (LosesWay(exterior, time))
         return SendBack(DockingFault::TooSlow);
     if (IsLeaving())

@@ -316,6 +316,7 @@ TEST_F(Harbour, GoesOnAfterASavedGame) {
         if (wait > 9) {
             EXPECT_TRUE(again.GetDocking().IsDocked());
             EXPECT_LT((again.GetPosition() - left).Length(), 0.1);
+            EXPECT_EQ(again.GetGearPosition(), 0) << "it would hang over the floor";
         }
         game.RemoveTask(&again);
     }
