@@ -187,11 +187,19 @@ std::string OpenGameSession(GameApp& game) {
     return "";
 }
 
+// Null while the host is where this monitor looks.
+static dmLocation* FindHostElsewhere(const GameApp& game) {
+    const dmLocationObject* const ship = game.world->FindObject(game.playerObjectName);
+    dmLocation* const there = FindPlace(*game.world, game.systemIndex, game.locationIndex);
+    return ship && ship->location != there ? there : nullptr;
+}
+
+// One who has jumped since is followed in the first frame.
 bool WaitForFollowedShip(GameApp& game) {
     return WaitForHost(game, [&] {
         game.multiplayer.session->FlushPacket();
         Manager(game).Update();
-        return game.multiplayer.followedObject != nullptr;
+        return game.multiplayer.followedObject || FindHostElsewhere(game);
     });
 }
 
@@ -202,14 +210,11 @@ dmLocation* FindPlace(const dmWorld& world, int system, int location) {
 }
 
 bool FollowHost(GameApp& game) {
-    if (!game.multiplayer.IsFurtherMonitor())
-        return false;
-    dmLocationObject* const ship = game.world->FindObject(game.playerObjectName);
-    dmLocation* const there = FindPlace(*game.world, game.systemIndex, game.locationIndex);
-    if (!ship || !there || ship->location == there)
+    dmLocation* const there = game.multiplayer.IsFurtherMonitor() ? FindHostElsewhere(game) : nullptr;
+    if (!there)
         return false;
     game.scenario->LeaveLocation();
-    PutAtPlace(*ship, {*there, {}, false});
+    PutAtPlace(*game.world->FindObject(game.playerObjectName), {*there, {}, false});
     game.ChangeLocation();
     return true;
 }
