@@ -22,6 +22,7 @@
 #include "windows/window_helpers.h"
 
 #include <algorithm>
+#include <cmath>
 
 // Gets the commands of all controls.
 class FlightMenu::Root final : public N5wWindow {
@@ -297,14 +298,18 @@ int FlightMenu::OnKey(std::uint32_t type, int scanCode) {
     return 0;
 }
 
-bool FlightMenu::GivesToCabin(std::uint32_t type, float value) const {
+bool FlightMenu::GivesToCabin(std::uint32_t type, float value) {
     constexpr std::uint32_t left = 0;
     constexpr float step = -12; // of the wheel, for each row
     CabinaBase& cabin = *game.playerShip->GetCabin();
     if (type == left)
         cabin.LetGo();
-    return (type == MousePressed + left && cabin.Press()) ||
-           (type == MouseWheel && cabin.Scroll(static_cast<int>(value / step)));
+    if (type != MouseWheel)
+        return type == MousePressed + left && cabin.Press();
+    wheelRows += value / step;
+    const float whole = std::round(wheelRows);
+    wheelRows -= whole;
+    return cabin.Scroll(static_cast<int>(whole));
 }
 
 bool FlightMenu::IsDrawer(const N5wWindow* below) const {

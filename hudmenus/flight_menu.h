@@ -58,7 +58,7 @@ private:
     int OnInput(std::uint32_t type, std::int32_t index, float value);
     int OnKey(std::uint32_t type, int scanCode);
     int OnPointer(std::uint32_t type, std::int32_t index, float value);
-    bool GivesToCabin(std::uint32_t type, float value) const; // false when it had no use for it
+    bool GivesToCabin(std::uint32_t type, float value); // false when it had no use for it
 
     std::unique_ptr<N5wCursor> cursor; // the windows use it and the kit
     std::unique_ptr<System> system;
@@ -67,5 +67,6 @@ private:
     bool resultsWait = false;
     MenuWindow* opened = nullptr;
     bool stoppedTime = false, isPointing = false;
+    float wheelRows = 0;    // still to go in the cockpit's list: a slow mouse turns parts of one
     double lastPicture = 0; // seconds on the clock
 };

@@ -1,5 +1,7 @@
 #include "content/make/model_writer.h"
+#include "engine/script/vm.h"
 #include "game/hud.h"
+#include "game/input/input_system.h"
 #include "game/menu_commands.h"
 #include "player/cabin_digits.h"
 #include "ships/cannon.h"
@@ -51,6 +53,18 @@ bool WarnsAboveBoard() {
             red += (colour >> 16 & 255) > 200 && (colour >> 8 & 255) < 130;
         }
     return red > 50;
+}
+
+// In the colour of its row, on the screen between the buttons.
+bool ListsChosenTarget() {
+    const Picture picture = ReadPicture(DevGetDevice());
+    int chosen = 0;
+    for (UINT y = picture.height * 77 / 100; y < picture.height; ++y)
+        for (UINT x = picture.width * 44 / 100; x < picture.width * 56 / 100; ++x) {
+            const DWORD colour = picture.At(x, y);
+            chosen += (colour >> 16 & 255) < 60 && (colour >> 8 & 255) > 200 && (colour & 255) > 200;
+        }
+    return chosen > 20;
 }
 
 } // namespace
@@ -105,6 +119,32 @@ TEST(Pelican, IsFlownWithButtonsAndFromItsTurret) {
         EXPECT_EQ(ship.observerType, ShipTarn::FromShip);
     };
     EXPECT_EQ(PlayTarn(fly), 0);
+}
+
+// Also whoever has chosen a slow mouse sees all of his targets.
+TEST(Pelican, ListsItsTargetsByTheWheel) {
+    const auto scroll = [](Player& player) {
+        Begin(player);
+        ChangeToPelican(player);
+        GameApp& game = *GameApp::Get();
+        game.vm->RunString("for (i = 0; i < 12; i = i + 1) scenario.createShip('Ship Kestrel',"
+                           " scenario.currentWorld, 'friend', 1, false,"
+                           " scenario.playerShip.position + vector(0, 0, 20000 + 3000 * i), 'Friend ' + i);"
+                           "scenario.setSelectedObject(scenario.findObject('Friend 0'));");
+        game.playerShip->SetViewMode(ShipTarn::CockpitView);
+        game.inputSystem->SetMouseSensitivity(0.1f);
+        Hands(player).Press(Action::AutoMouseMode);
+        player.PointAt(60, 95);
+        player.Wait(3);
+        player.Photograph("list.png");
+        EXPECT_TRUE(ListsChosenTarget());
+        for (int notch = 0; notch < 12; ++notch)
+            InjectInput(InputKind::Mouse, 8, static_cast<std::uint32_t>(-120));
+        player.Wait(3);
+        player.Photograph("end_of_list.png");
+        EXPECT_FALSE(ListsChosenTarget()) << "it was one of the first";
+    };
+    EXPECT_EQ(PlayTarn(scroll), 0);
 }
 
 namespace {
