@@ -125,7 +125,7 @@ void Map::OnRightButtonUp(float, float) {
 }
 
 int Map::OnMouseWheel(int delta) {
-    if (mode == Planet)
+    if (mode == Planet && delta != 0) // a smooth wheel begins with parts of one
         chart.Zoom(delta > 0 ? 1.25f : 0.8f);
     return 1;
 }
