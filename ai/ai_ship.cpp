@@ -237,8 +237,9 @@ void AIShip::HeedAir() {
         Decelerate();
         ship.SetAfterburner(false);
     }
-    // In dense air nobody hangs still: he would fall. Whoever wants down is on his way, or on a roof.
-    if ((!ship.IsPlayer() || !tasks.empty()) && !ship.GetEngine(EngineDown).on &&
+    // In dense air nobody hangs still: he would fall. But one may want down, or stand on a roof.
+    const ShipEngine& down = ship.GetEngine(EngineDown);
+    if ((!ship.IsPlayer() || !tasks.empty()) && !down.on && !down.request && !ship.HasCollidable() &&
         ship.GetExtraEngine().airDensity > dense && ship.altitude > 30 && ship.GetSpeed() < 5) {
         ship.holdLevelRequest = true;
         ship.SetEngineOn(EngineUp, true);

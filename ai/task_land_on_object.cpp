@@ -217,7 +217,7 @@ private:
         }
         constexpr float almost = 0.95f; // else it would come down on its nose
         const bool isUpright = ToWorld(ship.GetOrientation(), {0, 1, 0}).DotWith(site.up) > almost;
-        if (((isOver || isPushed) && isUpright) || ship.HasCollidable())
+        if (isPushed || (isOver && isUpright) || ship.HasCollidable())
             Sink((ship.GetPosition() - site.place).ToFloat().DotWith(site.up) < 0);
     }
 

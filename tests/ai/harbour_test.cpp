@@ -204,19 +204,26 @@ TEST_P(Harbour, IsLandedOnFromOutside) {
     }
 }
 
-// The player's ship comes to rest on a slope, exactly where there is room. It fell through while it moved
-// aside, and on a steeper one its order never ended.
-TEST_P(Harbour, CarriesThePlayerAlsoOnASlope) {
+// Ships come to rest on a slope, the player's exactly where there is room. It fell through while it moved
+// aside, and on a steeper one its order never ended; in air all hung above it for ever.
+TEST_P(Harbour, CarriesShipsAlsoOnASlope) {
     Plate& ball = Open(std::make_unique<dmPort>(), new Ball(game));
     ball.SetDimensions({600, 600, 600});
     solver.AddCollidable(&ball);
-    for (const double side : {20, -80, 140, -200}) {
+    const struct {
+        double side, height = Height;
+        bool isPlayer = true;
+    } cases[] = {{20}, {-80}, {140}, {-200}, {100, Ground + 100}, {150, Height, false}};
+    for (const auto& [side, height, isPlayer] : cases) {
+        ball.SetPosition(At(0, 0, 5000, height));
         const std::string name = std::to_string(side),
                           up = std::to_string(std::sqrt(300 * 300 - side * side));
         SCOPED_TRACE(name);
-        auto& ship = AddPilot<OwnShip>(name.c_str(), At(0, 0, 0),
-                                       "'LandOnObject', {'Target' => 'harbour', 'Point' => vector(" + name +
-                                           "," + up + ",0), 'Normal' => vector(0,1,0)}");
+        const std::string order = "'LandOnObject', {'Target' => 'harbour', 'Point' => vector(" + name + "," +
+                                  up + ",0), 'Normal' => vector(0,1,0)}";
+        const TVector<double> start = At(0, 500, 0, height);
+        Ship& ship =
+            isPlayer ? AddPilot<OwnShip>(name.c_str(), start, order) : AddPilot(name.c_str(), start, order);
         FlyAt(GetParam(), 100, [&] { return ship.GetAI().GetTaskCount() > 0; });
         EXPECT_EQ(ship.GetAI().GetTaskCount(), 0);
         EXPECT_TRUE(ship.HasCollidable());
@@ -258,6 +265,19 @@ TEST_P(Harbour, IsReachedAlsoOnTheGround) {
         guest.SetCollidable(nullptr);
         guest.SetPosition(At(0, 90000, 0));
     }
+}
+
+// In air its pilot took it off again at once.
+TEST_P(Harbour, KeepsWhoHasLandedHighAboveTheGround) {
+    Plate& plate = Open(std::make_unique<dmPort>(), new Plate(game));
+    plate.SetPosition(At(0, 0, 5000, Ground + 400));
+    solver.AddCollidable(&plate);
+    Ship& ship = AddPilot(
+        "guest", At(0, 0, 0, Ground + 1500),
+        "'LandOnObject', {'Target' => 'harbour', 'Point' => vector(50,0,0), 'Normal' => vector(0,1,0)}");
+    FlyAt(GetParam(), 100, [&] { return ship.GetAI().GetTaskCount() > 0; });
+    FlyAt(GetParam(), 5);
+    EXPECT_EQ(ship.GetCollidable(), &plate);
 }
 
 TEST_P(Harbour, LetsInOneShipAfterTheOther) {
