@@ -46,11 +46,12 @@ public:
             arrived = false; // once more
             return false;
         }
-        // Whatever it moves aside by itself is taken back.
+        // Whatever it moves aside by itself is taken back, until it touches: it would fall through a slope.
         const N5mVector motion = ToBody(port->GetOrientation(), ship.GetVelocity());
         const float speed = 5 + N5mVector{motion.x, motion.y, 0}.Length(); // metres per second
-        ship.SetPosition(port->ToLocation(
-            place + WithLength(aside, std::min(aside.Length(), speed * ship.game.clock.frameTime))));
+        if (!ship.Touches())
+            ship.SetPosition(port->ToLocation(
+                place + WithLength(aside, std::min(aside.Length(), speed * ship.game.clock.frameTime))));
         HoldStill();
         if (TurnsUpright(*port) && isOver)
             Sink();

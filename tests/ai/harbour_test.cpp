@@ -47,6 +47,22 @@ struct Ball : Plate {
     }
 };
 
+// Its deck rises to the right.
+struct Ramp : Plate {
+    using Plate::Plate;
+    bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                     CollisionKinds kinds) override {
+        const auto flatten = [this](const TVector<double>& place) {
+            return place - TVector<double>{0, 0.2 * (place.x - GetPosition().x), 0};
+        };
+        if (!Plate::TestSegment(flatten(start), flatten(end), hit, kinds))
+            return false;
+        hit.point.y += 0.2 * (hit.point.x - GetPosition().x);
+        hit.normal = WithLength({-0.2f, 1, 0}, 1);
+        return true;
+    }
+};
+
 class Harbour : public PilotsSpace, public testing::WithParamInterface<int> {
 protected:
     template <class Object, class Record>
@@ -113,6 +129,16 @@ TEST_P(Harbour, HasAPlaceForEachShipAndTheLastOneWaits) {
         standing += ship->GetCollidable() == &plate;
     EXPECT_EQ(standing, 3);
     EXPECT_EQ(TakeEvents(), "ShipLanded LandOnObject ShipLanded LandOnObject ShipLanded LandOnObject ");
+}
+
+TEST_P(Harbour, CarriesShipsAlsoOnASlopingDeck) {
+    Plate& ramp = Open(std::make_unique<dmPort>(), new Ramp(game));
+    ramp.SetOrientation(N5mQuaternion().SetAxisAngle({1, 0, 0}, -M_PI / 2)); // its Z is the location's Y
+    solver.AddCollidable(&ramp);
+    for (const Ship* ship : Send(3, "LandOnPort")) {
+        FlyAt(GetParam(), 150, [&] { return ship->GetAI().GetTaskCount() > 0; });
+        EXPECT_EQ(ship->GetCollidable(), &ramp) << "it fell through";
+    }
 }
 
 // Missions that wait for somebody at a station ask for the site.
