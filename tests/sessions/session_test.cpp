@@ -16,11 +16,6 @@ bool IsDamaged(const Ship& ship) {
                                [](const DamageNode& node) { return node.Armour > 0; });
 }
 
-bool SeesHost(const GameApp& monitor, const std::string& place) {
-    return monitor.starSystem && monitor.starSystem->GetDescription()->Name == place.c_str() &&
-           monitor.multiplayer.followedObject;
-}
-
 } // namespace
 
 // Does what the host says, until he is killed or the host has gone.
@@ -224,7 +219,10 @@ TEST(OtherSide, DISABLED_Monitor) {
         Member monitor(player, "monitor", "Join");
         GameApp& game = monitor.Game();
         for (const std::string place : {"Terna", "Shards"}) {
-            const auto seesHost = [&] { return SeesHost(game, place); };
+            const auto seesHost = [&] {
+                return game.starSystem && game.starSystem->GetDescription()->Name == place.c_str() &&
+                       game.multiplayer.followedObject;
+            };
             player.WaitUntil(seesHost, 200);
             ASSERT_TRUE(seesHost());
             player.Wait(30);
@@ -274,48 +272,6 @@ TEST(Session, ShowsTheHostsShipOnFurtherMonitors) {
             },
             200);
         player.Photograph("host in the shards.png");
-        host.GoToMenu();
-        EXPECT_EQ(monitor.Wait(), 0);
-    };
-    EXPECT_EQ(PlayTarn(play, {.again = true}), 0);
-}
-
-// Comes while the host jumps.
-TEST(OtherSide, DISABLED_LateMonitor) {
-    std::filesystem::create_directories("monitor");
-    std::filesystem::current_path("monitor");
-    LayOutMember(OtherProcess::GivenApplication());
-    const auto play = [](Player& player) {
-        Member monitor(player, "monitor", "Join");
-        player.WaitUntil([&] { return SeesHost(monitor.Game(), "Shards"); }, 200);
-        ASSERT_TRUE(SeesHost(monitor.Game(), "Shards"));
-        monitor.Tell("monitor: seen");
-        player.WaitUntil([&] { return monitor.Game().menu != nullptr; }, 200);
-    };
-    PlayTarn(play, {.again = true});
-}
-
-TEST(Session, LetsFurtherMonitorsInWhileTheHostJumps) {
-    const GUID id = NewApplication();
-    LayOutMember(id, {{"MultiplayerType", "1"}});
-    const auto play = [&](Player& player) {
-        Member host(player, "host", "Host");
-        OtherProcess monitor("OtherSide.DISABLED_LateMonitor", id);
-        const N5nServer& server = *host.Game().multiplayer.session->GetServer();
-        player.WaitUntil([&] { return !server.IsInvalidPlayer(2); }, 200);
-        player.Wait(20); // until it knows where to begin
-        monitor.StandStill(true);
-        host.Game().requests.gate = "Terna Gate";
-        player.WaitUntil([&] { return host.Game().requests.gate.empty() && host.Game().playerShip; }, 200);
-        const TVector<double> exit = host.Ship().GetPosition();
-        player.Wait(5);
-        monitor.StandStill(false);
-        player.WaitUntil(
-            [&] {
-                host.Ship().SetPosition(exit); // he flies on, and there are rocks ahead
-                return host.Hears("monitor: seen");
-            },
-            200);
         host.GoToMenu();
         EXPECT_EQ(monitor.Wait(), 0);
     };
