@@ -233,15 +233,13 @@ void FlameParticles::RenderSmoke() {
     orientation.Inverse(back);
     std::vector<D3DXVECTOR4> points;
     for (const Puff& puff : smoke) {
-        N5mVector place = (puff.position - worldPosition).ToFloat(), away = puff.direction;
+        N5mVector place = (puff.position - worldPosition).ToFloat();
         back.RotateVector(place, place);
-        back.RotateVector(away, away);
-        // Whoever follows a burning ship looks along its smoke, and sees the ship all the same.
-        const float along = look.roomScale ? 0 : Normalized(away).DotWith(Normalized(eye - place)),
-                    thick = 1 - along * along;
-        if (thick > 0.03f)
-            points.push_back({place.x, place.y, place.z, std::floor(thick * 256) + puff.life});
+        points.push_back({place.x, place.y, place.z, puff.life});
     }
+    // Whoever follows a burning ship looks along its smoke, and sees the ship all the same.
+    if (smokeEffect)
+        smokeEffect->SetVector("Eye", {eye.x, eye.y, eye.z, look.roomScale ? 0.0f : 1.0f});
     // Puffs reach into each other: those of a slim torch, which spread on their way up, and those of a ship,
     // which flies on.
     constexpr float metre = 5000;

@@ -1,10 +1,10 @@
-// The smoke of a fire. Each puff has its place, how thick it is (0 to 256) and, behind the point of the same
-// number, its age. It grows and thins out.
+// The smoke of a fire. Each puff has its place and its age from 0 to 1; it grows and thins out.
 float4x4 toScreen : WorldViewProjection;
 float4x4 projection : Projection;
 float4 Particles[200];
 float SparkleSize;   // 5000 for each metre
 float PictureHeight; // pixels
+float4 Eye;          // and 1 behind a ship, whose smoke is thin for those who look along it
 texture SparkleTexture;
 
 sampler2D puff = sampler_state {
@@ -24,12 +24,15 @@ struct Point {
 
 Point Place(float2 number : TEXCOORD0) {
     float4 particle = Particles[(int)number.x];
-    float thick = floor(particle.w) / 256, age = frac(particle.w);
     Point result;
     result.place = mul(float4(particle.xyz, 1), toScreen);
-    float metres = SparkleSize / 5000 * (0.35 + 0.65 * age);
+    float metres = SparkleSize / 5000 * (0.35 + 0.65 * particle.w);
     result.size = max(1, metres * PictureHeight * projection._22 / 2 / max(result.place.w, 0.1));
-    result.density = 0.7 * thick * (1 - age) * saturate(age * 8);
+    float along = Eye.w * dot(normalize(particle.xyz), normalize(Eye.xyz - particle.xyz));
+    float thick = 1 - along * along;
+    if (thick < 0.03)
+        result.size = 1;
+    result.density = 0.7 * thick * (1 - particle.w) * saturate(particle.w * 16);
     return result;
 }
 
