@@ -79,8 +79,8 @@ constexpr HelpRow GunKeys[] = {
     {Action::QuickSave},
     {Action::MainMenu},
 };
+// In a turret of his own ship, which he steers from his seat.
 constexpr HelpRow TurretKeys[] = {
-    // of his own ship, which he steers from his seat
     {Action::NextViewMode, "hud_help_stick"},
     {Action::NextViewTowerMode},
     {Action::PrimaryFire},
