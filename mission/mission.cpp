@@ -78,6 +78,17 @@ void Mission::Update(float time) {
     KeepFilming();
 }
 
+void Mission::SendPlayer(PlayerJump jump) {
+    pendingJump = std::move(jump);
+    if (film) // whose camera may be there before him
+        game.framesToSkip = std::max(game.framesToSkip, 1u);
+}
+
+PlayerJump* Mission::FindJump() {
+    const bool isLost = game.playerShip && game.playerShip->destroyed;
+    return pendingJump && !isLost ? &*pendingJump : nullptr;
+}
+
 void Mission::KeepFilming() {
     ShipTarn* const ship = game.playerShip;
     if (!film || !ship)
@@ -130,7 +141,7 @@ bool ComesBeforeGlobals(const ScenarioTask& task) {
 
 } // namespace
 
-void Mission::Jump::Write(Storage& storage) const {
+void PlayerJump::Write(Storage& storage) const {
     storage.WriteText("scenario.jump(").WriteQuoted(location, '\'', true);
     storage.Printf(", vector(%.16g,%.16g,%.16g), %i, 0, ", position.x, position.y, position.z, onGround);
     storage.WriteQuoted(arriveIn, '\'', true).WriteText(", 0, ").WriteQuoted(shipType, '\'', true);

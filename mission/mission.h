@@ -26,6 +26,16 @@ struct MissionTask {
     State state = Active;
 };
 
+// Where a script sends the player. The next frame takes him there.
+struct PlayerJump {
+    std::string location;
+    TVector<double> position; // metres from its centre
+    bool onGround = false;
+    std::string arriveIn{}; // an object that can be entered
+    std::string shipType{}; // another ship waits there
+    void Write(Storage& storage) const;
+};
+
 // The story of a running game, as its scripts tell it. docs/missions.md says how they do.
 class Mission : public WeakTarget {
 public:
@@ -65,16 +75,9 @@ public:
     MeteorShower meteors;
     const N5cHandle animations; // a table that scripts share
 
-    // Where a script sends the player. The next frame takes him there.
-    struct Jump {
-        std::string location;
-        TVector<double> position; // metres from its centre
-        bool onGround = false;
-        std::string arriveIn{}; // an object that can be entered
-        std::string shipType{}; // another ship waits there
-        void Write(Storage& storage) const;
-    };
-    std::optional<Jump> pendingJump;
+    void SendPlayer(PlayerJump jump);
+    PlayerJump* FindJump(); // scripts find him there at once; null when his ship is lost: he stays
+    std::optional<PlayerJump> pendingJump;
 
     // The camera of the film that a script shows; nothing when there is none.
     std::optional<FilmCamera> film;

@@ -45,7 +45,7 @@ bool RunningScenario::LeadPlayerOn() {
     mission.objects.FollowPlayer();
     if (!mission.pendingJump)
         return false;
-    const Mission::Jump jump = *std::exchange(mission.pendingJump, {});
+    const PlayerJump jump = *std::exchange(mission.pendingJump, {});
     RunningGame& game = mission.game;
     auto* const player = dynamic_cast<dmShip*>(game.world->FindObject(game.playerObjectName));
     dmLocation* const location = game.world->FindLocation(jump.location);

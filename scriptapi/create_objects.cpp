@@ -50,6 +50,8 @@ void SetName(Mission& mission, dmLocationObject& record, const N5cHandle& name, 
 } // namespace
 
 dmLocation* FindPlayerLocation(Mission& mission) {
+    if (const PlayerJump* jump = mission.FindJump())
+        return mission.game.world->FindLocation(jump->location);
     return mission.game.starSystem ? mission.game.starSystem->GetDescription() : nullptr;
 }
 
@@ -145,7 +147,7 @@ N5cHandle FlyBy(Mission& mission, const Arguments& arguments) {
     N5mVector direction{random(), 0, random()}, turned;
     N5mVector::Normalize(direction, direction);
     player->GetOrientation().RotateVector(turned, direction * away);
-    SetCentrePosition(*record, player->GetPosition() + Widen(turned));
+    SetCentrePosition(*record, FindPlace(*player->GetDescription()) + Widen(turned));
 
     dmShipTask pass{"FlyBy", N5cHandle::New<N5cTable>()};
     pass.Parameters.Member("Target").Set(player->GetDescription()->Name);

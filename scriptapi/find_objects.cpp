@@ -2,8 +2,6 @@
 #include "engine/script/table.h"
 #include "game/running_game.h"
 #include "mission/mission.h"
-#include "objects/artificial_object.h"
-#include "objects/artificial_object_list.h"
 #include "objects/location.h"
 #include "objects/object_value.h"
 #include "player/ship_tarn.h"
@@ -26,36 +24,35 @@ N5cHandle FindObject(Mission& mission, const Arguments& arguments) {
 
 namespace {
 
-// The one next to the player among those that fit. Of equals the first one.
+// The one next to the player among those that fit. Of equals the first one, and ships come last.
 struct Nearest {
-    LiveObject* object = nullptr;
+    dmLocationObject* object = nullptr;
     double distance = -1; // metres
 };
 
 template <class Fits>
 Nearest FindNearest(Mission& mission, Fits fits) {
     Nearest nearest;
-    const ShipTarn* const player = mission.game.playerShip;
-    const auto consider = [&](LiveObject& object) {
-        const double distance = (object.GetPosition() - player->GetPosition()).Length();
-        if (object.GetDescription() && fits(*object.GetDescription()) &&
-            (!nearest.object || distance < nearest.distance))
-            nearest = {&object, distance};
-    };
-    ArtificialObjectList* const objects =
-        mission.game.starSystem ? mission.game.starSystem->GetObjects() : nullptr;
-    for (int i = 0; player && objects && i < objects->Count(); ++i)
-        consider(*objects->ListAt(i));
-    if (player)
-        for (Ship* ship : mission.objects.GetShips())
-            consider(*ship);
+    const dmLocationObject* const player =
+        mission.game.playerShip ? mission.game.playerShip->GetDescription() : nullptr;
+    const dmLocation* const location = player ? FindPlayerLocation(mission) : nullptr;
+    for (const bool areShips : {false, true})
+        for (std::uint32_t i = 0; location && i < location->GetObjectCount(); ++i) {
+            dmLocationObject& object = *location->GetObject(i);
+            if (&object == player || (object.kind == ObjectKind::Ship) != areShips ||
+                (object.flags & dmLocationObject::Ending) || !fits(object))
+                continue;
+            const double distance = (FindPlace(object) - FindPlace(*player)).Length();
+            if (!nearest.object || distance < nearest.distance)
+                nearest = {&object, distance};
+        }
     return nearest;
 }
 
 bool IsAnything(const dmLocationObject&) { return true; }
 
 N5cHandle MakeValue(const Nearest& nearest) {
-    return nearest.object ? N5cHandle::New<ObjectMetatable>(nearest.object->GetDescription()) : N5cHandle();
+    return nearest.object ? N5cHandle::New<ObjectMetatable>(nearest.object) : N5cHandle();
 }
 
 } // namespace
@@ -116,7 +113,7 @@ N5cHandle ConvertToWorld(Mission& mission, const Arguments& arguments) {
 N5cHandle LandHeight(Mission& mission, const Arguments& arguments) {
     const TVector<double>& point = arguments.NeedVector(0, "scenario.landHeight");
     TarnLocation* const place = mission.game.starSystem.get();
-    const dmLocation* const location = FindPlayerLocation(mission);
+    const dmLocation* const location = place ? place->GetDescription() : nullptr;
     const double height =
         place ? point.Length() - static_cast<double>(place->SurfaceDistance(point, nullptr)) : 0;
     return ScriptNumber(height - (location ? location->GetRadius() : 0));

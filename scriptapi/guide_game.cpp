@@ -57,8 +57,8 @@ N5cHandle SaveTheGame(Mission& mission, const Arguments& arguments) {
 N5cHandle JumpPlayer(Mission& mission, const Arguments& arguments) {
     constexpr char function[] = "scenario.jump";
     const dmLocation& location = NeedLocation(mission, arguments, 0, function);
-    mission.pendingJump = {location.Name.CharPtr(), arguments.NeedVector(1, function), arguments.Flag(2),
-                           std::string(arguments.Text(4)), std::string(arguments.Text(6))};
+    mission.SendPlayer({location.Name.CharPtr(), arguments.NeedVector(1, function), arguments.Flag(2),
+                        std::string(arguments.Text(4)), std::string(arguments.Text(6))});
     return {};
 }
 

@@ -28,6 +28,11 @@ void KeepChange(dmLocationObject& record) {
 }
 
 void MoveObject(dmLocationObject& record, const TVector<double>& place) {
+    if (PlayerJump* const jump = FindJumpOf(record)) {
+        jump->position = place;
+        jump->onGround = false;
+        return;
+    }
     KeepChange(record);
     SetCentrePosition(record, place);
     LiveObject* const object = FindObjectByDescription(record);
@@ -93,7 +98,7 @@ N5cHandle JumpObject(dmLocationObject& record, const Arguments& arguments) {
     if (cruiser && arguments.Flag(3))
         cruiser->Jump({location->Name, position, arguments.Flag(2), arguments.Number(4)});
     else if (player && player->GetDescription() == &record)
-        mission->pendingJump = {location->Name.CharPtr(), position, arguments.Flag(2)};
+        mission->SendPlayer({location->Name.CharPtr(), position, arguments.Flag(2)});
     else if (mission) {
         mission->objects.Relocate(record, {*location, position, arguments.Flag(2), arguments.Number(4)});
         if (auto* arrived = dynamic_cast<HyperCruiser*>(FindObjectByDescription(record));

@@ -30,11 +30,11 @@ using Record = dmLocationObject;
 
 // ---- Place
 
-N5cHandle GetPosition(Record& record) {
-    LiveObject* const object = FindObjectByDescription(record);
-    if (auto* placed = dynamic_cast<ArtificialObject*>(object); placed && placed->IsOnGround())
-        placed->UpdatePlacement(); // it may have come to life in this frame
-    return N5cHandle::New<N5cVector>(object ? object->GetPosition() : record.CentrePosition());
+N5cHandle GetPosition(Record& record) { return N5cHandle::New<N5cVector>(FindPlace(record)); }
+
+N5cHandle GetWorld(Record& record) {
+    const PlayerJump* const jump = FindJumpOf(record);
+    return ScriptText(jump ? N5String(jump->location) : record.location->Name);
 }
 
 void SetPosition(Record& record, const N5cHandle& value) {
@@ -306,7 +306,7 @@ bool IsLive(const ObjectReference& owner) {
 constexpr ObjectMember Members[] = {
     {.name = "position", .read = ReadLive<GetPosition>, .write = WriteLive<SetPosition>},
     {.name = "orientation", .read = ReadLive<GetOrientation>, .write = WriteLive<SetOrientation>},
-    {.name = "world", .read = ReadLive<[](Record& record) { return ScriptText(record.location->Name); }>},
+    {.name = "world", .read = ReadLive<GetWorld>},
     {.name = "onGround", .read = ReadField<Record, &Record::OnGround>},
     {.name = "onScreen", .read = ReadLive<IsOnScreen>},
     {.name = "travelTime", .read = ReadLive<GetTravelTime>},

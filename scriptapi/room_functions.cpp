@@ -1,9 +1,11 @@
+#include "engine/script/storage.h"
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
 #include "game/running_game.h"
 #include "interiors/interior.h"
 #include "interiors/room.h"
 #include "mission/mission.h"
+#include "mission/timeouts.h"
 #include "player/ship_tarn.h"
 #include "scriptapi/object_members.h"
 #include "scriptapi/scenario_functions.h"
@@ -23,6 +25,12 @@ N5cHandle EnterInteriorRoom(Mission& mission, const Arguments& arguments) {
     Interior* const interior = game.GetCurrentInterior();
     const dmInterior* const record = interior ? interior->GetInteriorRecord() : nullptr;
     const N5String name = arguments.Text(0);
+    if (const PlayerJump* jump = mission.FindJump(); jump && !jump->arriveIn.empty()) { // once he is there
+        Storage call;
+        call.WriteText("scenario.enterInteriorRoom(").WriteQuoted(name.View(), '\'', true).WriteText(");");
+        mission.tasks.Insert(std::make_unique<ScriptTimeout>(N5String(call.Text()), 0.0f));
+        return {};
+    }
     std::uint32_t index = 0;
     while (record && index < record->rooms.Count() && record->rooms[index].typeRoom->Name != name)
         ++index;

@@ -103,8 +103,7 @@ N5cHandle ShowResults(Mission& mission, const Arguments&) {
 }
 
 N5cHandle GetCurrentWorld(Mission& mission) {
-    const TarnLocation* place = mission.game.starSystem.get();
-    const dmLocation* location = place ? place->GetDescription() : nullptr;
+    const dmLocation* const location = FindPlayerLocation(mission);
     return ScriptText(location ? location->Name : N5String());
 }
 

@@ -107,6 +107,8 @@ N5cHandle GetLandingSite(Record& record) {
 // 1 between the lights of a dock, 2 while the station holds it: on its way in, in the dock or on its way out.
 N5cHandle GetDockingStage(Record& record) {
     Ship* const ship = FindShip(record);
+    if (const PlayerJump* jump = FindJumpOf(record))
+        return ScriptNumber(jump->arriveIn.empty() ? 0 : 2);
     return ScriptNumber(!ship                                    ? 0
                         : ship->GetDocking().HoldsShip()         ? 2
                         : ship->GetDocking().GetCheckPoint() > 0 ? 1

@@ -290,11 +290,10 @@ TEST(Saves, ShowThePlaceAndNotWhoCalls) {
         expectSamePlace(before, save("During"));
 
         pilot.Game().vm->RunString(
-            "scenario.jump('Terna', scenario.playerShip.position, false, 0, 'Harbour');");
+            "scenario.jump('Terna', scenario.playerShip.position, false, 0, 'Harbour');"
+            "scenario.enterInteriorRoom('Shop');");
         player.WaitUntil([&] { return pilot.Game().GetCurrentInterior() != nullptr; }, 60);
-        Interior& harbour = *pilot.Game().GetCurrentInterior();
-        harbour.EnterRoomByName("Shop", true, false);
-        player.WaitUntil([&] { return harbour.IsRoomActive(); });
+        player.WaitUntil([&] { return pilot.Game().GetCurrentInterior()->IsRoomActive(); });
         player.Wait(20);
         const std::vector<int> shop = save("Shop");
         pilot.Game().interiorMenu->Show();

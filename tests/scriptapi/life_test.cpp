@@ -85,6 +85,27 @@ TEST_F(Life, ObjectsMoveBetweenLocations) {
     });
 }
 
+// The game follows with the next frame.
+TEST_F(Life, ScriptsGoOnWhereTheyHaveSentThePlayer) {
+    Pass(0.2);
+    Run("p = scenario.playerShip; scenario.jump('Shards', vector(0, 0, 5000));"
+        "scenario.createShip('Fighter', scenario.currentWorld, 'enemy', 1, 0, p.position * 2, 'Raider');"
+        "scenario.createObject('thing.n5t', 'Thing', p.position + vector(0, 0, 70));"
+        "passing = scenario.flyBy('Fighter');");
+    Check({{"p.world", "Shards"},
+           {"p.position", "0 0 5000"},
+           {"scenario.findObject('Raider').world", "Shards"},
+           {"scenario.findObject('Thing').position", "0 0 5070"},
+           {"passing.world", "Shards"},
+           {"vector((passing.position - p.position).length, 0, 0)", "9000 0 0"},
+           {"scenario.closestObject().name", "Thing"},
+           {"1; p.position = vector(0, 0, 600); result = p.position", "0 0 600"}});
+    EXPECT_EQ(mission->pendingJump->position.z, 600);
+
+    game->playerShip->destroyed = true; // who is lost stays
+    Check({{"scenario.currentWorld", "Terna"}, {"p.world", "Terna"}});
+}
+
 // Shot down just as its flash was over, say.
 TEST_F(Life, CruisersThatAreLostJumpNoMore) {
     Run("c = scenario.createObject('Cruiser', 'Aegis', vector(0, 9000, 0), vector(0, 0, 0), false, 0, 0 - 1, "
