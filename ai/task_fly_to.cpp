@@ -50,16 +50,34 @@ N5mVector FindWayOff(Ship& ship) {
     return off.Length() > 0 ? WithLength(off, 1) : off;
 }
 
-// The eye follows the player's ship. If that pointed straight up close to the ground, it would lose sight of
-// it or sit in its tail.
+// Metres that the ground rises for each one along a level direction.
+float FindSlope(const Ship& ship, const N5mVector& level) {
+    constexpr float near = 50; // metres
+    TarnLocation* const place = ship.game.starSystem.get();
+    if (!place || place->GetAsteroids())
+        return 0;
+    const auto measure = [&](float ahead) {
+        return place->SurfaceDistance(ship.GetPosition() + Widen(level * ahead), nullptr);
+    };
+    return (measure(-near) - measure(near)) / (2 * near);
+}
+
+// The eye follows the player's ship. If that pointed steeply away from the ground close to it, it would lose
+// sight of it or sit in its tail. Up a slope it may point higher: else it would fly into that.
 N5mVector LeaveRoomForEye(const Ship& ship, const N5mVector& heading) {
     constexpr float behind = 50, flattest = 0.15f; // metres, and a sine
     const N5mVector up = ship.GetLocalUp();
-    const float steepest = std::clamp(ship.altitude / behind, flattest, 1.0f);
-    if (heading.DotWith(up) <= steepest)
+    if (ship.altitude >= behind)
         return heading;
     const N5mVector some = heading + ToWorld(ship.GetOrientation(), {0, 0, 0.01f}); // it may be straight up
-    return WithLength(some - up * some.DotWith(up), std::sqrt(1 - steepest * steepest)) + up * steepest;
+    const N5mVector level = WithLength(some - up * some.DotWith(up), 1);
+    const float slope = std::atan(FindSlope(ship, level)),
+                away = std::max(ship.altitude * std::cos(slope) / behind, flattest);
+    const float steepest = slope + std::asin(away); // radians
+    constexpr float straightUp = 1.5707964f;
+    if (steepest >= straightUp || heading.DotWith(up) <= std::sin(steepest))
+        return heading;
+    return level * std::cos(steepest) + up * std::sin(steepest);
 }
 
 } // namespace

@@ -243,25 +243,32 @@ TEST_F(TaskList, LooksForAWayUpAfterEachOrder) {
     EXPECT_TRUE(ClimbsGently(guest));
 }
 
-// He follows it with his eye behind the tail, which must not get into the ground.
+// He follows it with his eye behind the tail, which must not get into the ground. Up a steep slope, too.
 TEST_F(TaskList, TakesThePlayerOffWithoutHittingHisEye) {
     Ship& guest = AddPilot<Guest>("guest", At(0, 0, 0, Ground + 4));
-    for (const int frames : {20, 60, 200}) {
-        guest.SetPosition(At(0, 0, 0, Ground + 4));
-        guest.SetOrientation({});
-        guest.Stop();
-        EXPECT_TRUE(guest.GetAI().FlyToPoint(At(0, 300'000, 0, Ground)));
-        FlyAt(frames, 0.1);
-        float lowest = guest.altitude;
-        FlyAt(frames, 20, [&] {
-            constexpr float behind = 45; // metres
-            const N5mVector nose = ToWorld(guest.GetOrientation(), {0, 0, 1});
-            lowest = std::min(lowest, guest.altitude - behind * nose.DotWith(guest.GetLocalUp()));
-            return guest.altitude < 300;
-        });
-        EXPECT_GT(lowest, 0) << frames;
-        EXPECT_GT(guest.altitude, 300) << frames;
-    }
+    for (const float slope : {0.0f, 0.5f, 0.8f})
+        for (const float ahead : {1.0f, -1.0f}) // up it, and down
+            for (const int frames : {10, 60, 200}) {
+                SCOPED_TRACE(std::to_string(ahead * slope) + " " + std::to_string(frames));
+                const double hills = 700 * static_cast<double>(slope);
+                RaiseHills(hills);
+                const N5mVector up = WithLength({-slope, 1, 0}, 1),
+                                nose = WithLength({ahead, ahead * slope, 0}, 1);
+                guest.SetPosition(At(0, hills, 0, Ground + 4));
+                guest.SetOrientation(N5mQuaternion().FromMatrix({Cross(up, nose), up, nose, {}}));
+                guest.Stop();
+                EXPECT_TRUE(guest.GetAI().FlyToPoint(At(0, 300'000, 0, Ground)));
+                FlyAt(frames, 0.1);
+                float lowest = guest.altitude;
+                FlyAt(frames, 30, [&] {
+                    const N5mVector eye = ToWorld(guest.GetOrientation(), {0, 0, -45}); // metres
+                    lowest = std::min(
+                        lowest, game.starSystem->SurfaceDistance(guest.GetPosition() + Widen(eye), nullptr));
+                    return guest.altitude < 300;
+                });
+                EXPECT_GE(lowest, -20 * slope) << "on its way up the ship lies level";
+                EXPECT_GT(guest.altitude, 300);
+            }
 }
 
 TEST_F(TaskList, ThePlayerMovesAHoveringShipUpAndDown) {
