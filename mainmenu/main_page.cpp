@@ -13,7 +13,9 @@ constexpr std::size_t MultiplayerButton = 2;
 MainPage::MainPage(Menu& menu, MenuKit& kit)
     : MenuPage(menu, kit, "MainMenu", "main menu") {
     build.AddPanel("MainMenu", "static_panel_", "Texture_name");
-    const auto buttons = build.AddButtonColumn(7, MenuCommand::NewGame, "Texture_prs", {-0.03f, 0.001f});
+    const int count = build.layout.Has("button6_text") ? 7 : 6; // not every layout has one for other pilots
+    const auto buttons = build.AddButtonColumn(count, MenuCommand::NewGame, "Texture_prs", {-0.03f, 0.001f});
+    buttons.back()->command = MenuCommand::Exit;
     buttons[MultiplayerButton]->state = N5wgWindow::Disabled;
     build.AddStreaks();
 }
