@@ -36,10 +36,13 @@ bool EscapePage::OnCommand(int command) {
     }
 }
 
-// Whoever wants to leave all the same clicks once more.
+// Whoever wants to leave all the same clicks once more. Where nobody could read the question, the button
+// would only seem dead.
 bool EscapePage::AsksFirst(int command) {
     constexpr double little = 60; // seconds
-    game.WaitForSaves();          // what is still being written counts
+    if (!build.layout.HasElement("message_"))
+        return false;
+    game.WaitForSaves(); // what is still being written counts
     const bool isLost = game.GetPlayer() && game.GetPlayer()->IsLost();
     if (isLost || game.multiplayer.session || game.clock.gameTime - game.savedAt < little ||
         std::exchange(asked, command) == command)

@@ -208,9 +208,9 @@ void ProfilePage::CreateProfile() {
     SelectProfile(name);
 }
 
-// Whoever wants it all the same clicks once more.
+// Whoever wants it all the same clicks once more, if he could read that.
 bool ProfilePage::AsksFirst(const std::string& name) {
-    if (asked == name)
+    if (asked == name || !build.layout.HasElement("question_"))
         return false;
     asked = name;
     question->SetText(FillIn(Localise("menu_profile_delete_question"), name));

@@ -130,7 +130,7 @@ void MenuBuilder::AddSettingsLook(const char* panelName, SettingsFrame frame) {
 
 N5wText* MenuBuilder::AddText(const std::string& prefix, const std::string& captionKey, DWORD colour) {
     constexpr N5wRectangle unseen = {-200, -100, -200, -100};
-    const bool isSeen = !layout.file.inPixels || layout.HasElement(prefix);
+    const bool isSeen = layout.HasElement(prefix) || (!layout.file.inPixels && !captionKey.empty());
     auto* text = new N5wText(0, "Button", isSeen ? layout.GetPlace(prefix) : unseen, font, colour,
                              N5wAlign::Start, N5wAlign::Centre, true);
     const std::string caption = captionKey.empty() ? "" : layout.GetText(captionKey);

@@ -54,8 +54,8 @@ public:
 
     // ---- Texts
 
-    // Without a caption key, or when the layout has no such key, the text is empty. In a file that counts in
-    // pixels it may have no place: then it isn't seen.
+    // Without a caption key, or when the layout has no such key, the text is empty. One without a place isn't
+    // seen, but in the main menu's file a caption may leave its place to the one before it.
     N5wText* AddText(const std::string& prefix, const std::string& captionKey = {},
                      DWORD colour = MenuTextColour);
     std::vector<N5wText*> AddLabels(int count); // "text0_" and so on, with the captions "text0"
