@@ -84,7 +84,7 @@ Menu::Menu(RunningGame& game, MenuStart start, const char* message)
                                           layout.GetNumber("Cursor_", "len_x"),
                                           layout.GetNumber("Cursor_", "len_y"));
     LoadMenuFont(kit->font, "MainMenu");
-    LoadMenuFont(kit->listFont, "MenuList");
+    LoadMenuFont(kit->listFont, HasMenuFont("MenuList") ? "MenuList" : "MainMenu");
     kit->pagerFont.Load(File("Fonts\\Pager.fnt", "rb"));
     kit->pagerFont.SetZoom(std::max(GetLayoutZoom(), 1.0f));
     system = std::make_unique<N5wgSystem>(cursor.get(), N5wRectangle{0, 100, 0, 100});

@@ -1,24 +1,48 @@
 #include "windows/menu_kit.h"
 
 #include "engine/core/file_trouble.h"
+#include "platform/files.h"
 
-#include <algorithm>
 #include <cmath>
 
+namespace {
+
+struct FontVersion {
+    float screenHeight;
+    const char* ending;
+};
+constexpr FontVersion plainVersion = {768, ""};
+constexpr FontVersion fontVersions[] = {{480, "_640"},   {600, "_800"},   plainVersion,    {900, "_900"},
+                                        {1080, "_1080"}, {1200, "_1200"}, {1440, "_1440"}, {2160, "_2160"}};
+
+std::string GetFontFile(const std::string& name, const FontVersion& version) {
+    return "Fonts\\" + name + version.ending + ".fnt";
+}
+
+// Whoever brings letters of his own may have one or two sizes of them only. Null when there are none.
+const FontVersion* FindFontVersion(const std::string& name, float screenHeight) {
+    const FontVersion* nearest = nullptr;
+    for (const FontVersion& version : fontVersions)
+        if (FileExists(GetFontFile(name, version)) &&
+            (!nearest ||
+             std::abs(version.screenHeight - screenHeight) < std::abs(nearest->screenHeight - screenHeight)))
+            nearest = &version;
+    return nearest;
+}
+
+} // namespace
+
+bool HasMenuFont(const std::string& name) {
+    return FindFontVersion(name, plainVersion.screenHeight) != nullptr;
+}
+
 void LoadMenuFont(N5fFont& font, const std::string& name) {
-    static constexpr struct {
-        float screenHeight;
-        const char* ending;
-    } versions[] = {{480, "_640"},   {600, "_800"},   {768, ""},       {900, "_900"},
-                    {1080, "_1080"}, {1200, "_1200"}, {1440, "_1440"}, {2160, "_2160"}};
     UINT width = 0, height = 0;
     DevGetBackBufferSize(width, height);
     const float screen = static_cast<float>(height);
-    const auto& nearest =
-        *std::min_element(std::begin(versions), std::end(versions), [&](const auto& a, const auto& b) {
-            return std::abs(a.screenHeight - screen) < std::abs(b.screenHeight - screen);
-        });
-    const std::string file = "Fonts\\" + name + nearest.ending + ".fnt";
+    const FontVersion* const found = FindFontVersion(name, screen);
+    const FontVersion& nearest = found ? *found : plainVersion;
+    const std::string file = GetFontFile(name, nearest);
     if (FAILED(font.Load(File(file, "rb"))))
         ReportMissingFile(file);
     constexpr float nearEnough = 0.08f; // to keep each texel on a pixel, where letters are sharp

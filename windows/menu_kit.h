@@ -36,6 +36,7 @@ private:
 };
 
 // The font's version that is drawn for screens of about this height. It is zoomed where none comes near.
+bool HasMenuFont(const std::string& name); // in any version
 void LoadMenuFont(N5fFont& font, const std::string& name);
 
 // What the pages of a menu share. Lives longer than their windows.

@@ -54,7 +54,7 @@ private:
         };
 
         if (auto* text = dynamic_cast<N5wText*>(&window)) {
-            if (text->GetText().empty())
+            if (text->GetText().empty() || corner.x + width < 0) // it has no place in this layout
                 return;
             const auto lines = N5wBreakLines(text->GetText(), width * 0.01f,
                                              [&](char letter) { return text->font->GetCharWidth(letter); });
@@ -102,6 +102,45 @@ TEST_P(Look, NothingOverlapsAndTextsFit) {
         Check("keys_" + std::to_string(part));
     }
 }
+
+// Somebody else's menu: six buttons on its first page, letters of one size, and no place for what ours says
+// by itself.
+class OtherMenu : public Look {
+protected:
+    void SetUp() override {
+        Look::SetUp();
+        DeleteProfileKey("MainMenu.ini", "main menu", "button6_text");
+        WriteProfileString("MainMenu.ini", "main menu", "button5_text", "menu_main_exit");
+        for (const auto& [page, text] : {std::pair{"escape", "message_"},
+                                         {"profile_menu", "explanation_"},
+                                         {"profile_menu", "question_"}})
+            for (const char* side : {"left", "top", "right", "bottom"})
+                DeleteProfileKey("MainMenu.ini", page, std::string(text) + "on_screen_" + side);
+        std::filesystem::remove("Fonts");
+        std::filesystem::create_directory("Fonts");
+        for (const char* font : {"Fonts/MainMenu.fnt", "Fonts/Pager.fnt"})
+            std::filesystem::create_symlink(std::string(GAME_FOLDER "/") + font, font);
+    }
+    void TearDown() override {
+        Look::TearDown();
+        std::filesystem::remove_all("Fonts");
+    }
+};
+
+TEST_P(OtherMenu, CanBeReadAndUsed) {
+    Open(MenuProfiles);
+    Check("other_profiles");
+    Click("Delete"); // nobody could read a question
+    EXPECT_FALSE(FolderExists("Profiles/Pilot"));
+    Open(MenuEscape);
+    game->clock.gameTime = 60;
+    Click("Main menu");
+    Check("other_main");
+    Click("Exit");
+    EXPECT_TRUE(game->requests.quit);
+}
+
+INSTANTIATE_TEST_SUITE_P(Screens, OtherMenu, testing::Values(std::pair(1440, 1080)));
 
 INSTANTIATE_TEST_SUITE_P(Screens, Look,
                          testing::Values(std::pair(1024, 768), std::pair(800, 600), std::pair(640, 480),
