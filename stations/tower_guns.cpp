@@ -43,6 +43,7 @@ TowerGuns::TowerGuns(LiveObject& owner, const Cannon* cannon, Manner manner)
     rest.y = Normalized(Cross(this->cannon.up, rest.x));
     rest.z = Cross(rest.x, rest.y);
     rest.t = this->cannon.position;
+    yaw.haste = pitch.haste = 12; // it fires at whoever it follows, also when it turns as fast as it can
 }
 
 // ---- The model
@@ -147,7 +148,7 @@ N5mVector TowerGuns::GetBarrel() const {
 bool TowerGuns::Aim(const N5mVector& direction, float time) {
     if (!hasCannon)
         return direction.DotWith(GetBarrel()) > manner.ahead;
-    constexpr float lowest = -0.05f, closeEnough = 0.09f; // radians
+    constexpr float closeEnough = 0.09f; // radians
     const N5mVector inTower{direction.DotWith(rest.x), direction.DotWith(rest.y), direction.DotWith(rest.z)};
     const bool turnsRound = TurnsRound();
     const float wanted = std::atan2(-inTower.y, -inTower.x);
@@ -156,7 +157,7 @@ bool TowerGuns::Aim(const N5mVector& direction, float time) {
     yaw.Turn(time, turnsRound ? -100 * Pi : -cannon.towerMaxAngle,
              turnsRound ? 100 * Pi : cannon.towerMaxAngle);
     yaw.angle = std::remainder(yaw.angle, 2 * Pi);
-    pitch.Turn(time, lowest, cannon.barrelMaxAngle);
+    pitch.Turn(time, -cannon.barrelMaxAngle, cannon.barrelMaxAngle);
     return std::acos(std::clamp(direction.DotWith(GetBarrel()), -1.0f, 1.0f)) < closeEnough;
 }
 
@@ -180,7 +181,6 @@ bool TowerGuns::Takes(const LiveObject& object) const {
 void TowerGuns::ChooseTarget(const std::function<bool(LiveObject&)>& isEnemy) {
     const TVector<double> place = GetPosition();
     const N5mVector barrel = ToWorld(owner.GetOrientation(), GetBarrel());
-    const N5mVector up = ToWorld(owner.GetOrientation(), rest.z);
     const float range = SafeRange * weapons.front()->GetRange();
     target = {};
     float least = 0;
@@ -190,8 +190,7 @@ void TowerGuns::ChooseTarget(const std::function<bool(LiveObject&)>& isEnemy) {
             continue;
         const N5mVector way = (object->GetPosition() - place).ToFloat();
         const float distance = way.Length(), cost = 2 * distance - barrel.DotWith(way);
-        const bool isBelow = hasCannon && up.DotWith(way) < -0.05f * distance; // its own hull is in the way
-        if (distance >= range || isBelow || (!target.IsNull() && cost >= least))
+        if (distance >= range || (!target.IsNull() && cost >= least))
             continue;
         target = object;
         least = cost;

@@ -13,9 +13,8 @@
 
 namespace {
 
-constexpr float Cone = 0.2094395f;          // radians round the barrels in which it fires
-constexpr float Fastest = 1;                // radians per second
-constexpr float Stiffness = 4, Inertia = 8; // per second: how soon it slows down, and follows
+constexpr float Cone = 0.2094395f; // radians round the barrels in which it fires
+constexpr float Fastest = 1;       // radians per second
 
 } // namespace
 
@@ -36,8 +35,9 @@ LiveObject* FindSavedTarget(const N5String& name) {
 }
 
 void TurretAxis::Turn(float time, float low, float high) {
-    velocity += (std::clamp(Stiffness * (wanted - angle), -Fastest, Fastest) - velocity) *
-                std::min(Inertia * time, 1.0f);
+    const float pull = std::min(haste, 1 / time); // in a long frame it would turn too far, and back again
+    velocity += (std::clamp(pull * (wanted - angle), -Fastest, Fastest) - velocity) *
+                std::min(2 * haste * time, 1.0f);
     angle = std::clamp(angle + velocity * time, low, high);
 }
 

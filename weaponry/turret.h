@@ -15,6 +15,7 @@ constexpr float SafeRange = 0.8f; // of the range of guns: what flies away is st
 // One of the two ways in which a gun turns: at a radian a second at most, and softly.
 struct TurretAxis {
     float angle = 0, velocity = 0, wanted = 0; // radians
+    float haste = 4; // per second, of the way that is left: the more, the closer it follows what moves on
 
     void Turn(float time, float low, float high);
 };
