@@ -115,12 +115,12 @@ void Port::Update() {
     ChooseShotTests();
     towers.MountWeapons();
     armour.system.Update(time);
-    weapons.Update();
     for (const auto& line : approachLights)
         line->Advance(time);
     towers.Update(
         time, [mayFire = MayFire()](const TowerGuns&) { return mayFire; },
         [this](const LiveObject& object) { return IsEnemy(object); });
+    weapons.Update(); // in slow frames shots would go to where the target was
 }
 
 double Port::GetPlayerDistance() const {

@@ -11,6 +11,7 @@
 #include "objects/physics/physics_solver.h"
 #include "ships/ship_parts.h"
 #include "tests/effects/stage.h"
+#include "weaponry/shots.h"
 #include "world/location.h"
 #include "world/ship.h"
 #include "world/station.h"
@@ -113,6 +114,16 @@ protected:
     Port* port = nullptr; // a task
 };
 
+// In orbit idle ships come to rest: this one doesn't.
+struct Circler : Ship {
+    using Ship::Ship;
+    void Update() override {
+        Ship::Update();
+        SetVelocity(velocity);
+    }
+    N5mVector velocity;
+};
+
 struct Orbit : TarnLocation {
     float Radius() const override { return 6000; }
     float AvoidanceMargin() const override { return 100; }
@@ -138,6 +149,35 @@ TEST_F(Ports, ShootAtTheirEnemiesAndNobodyElse) {
             for (const auto& tower : port->GetTowers())
                 EXPECT_FALSE(tower->GetTarget());
             game->RemoveTask(&guest);
+        }
+}
+
+// With all guns, over their decks and under them, however long the frames are.
+TEST_F(Ports, ShootAtWhoeverCirclesThem) {
+    constexpr double radius = 400, speed = 260, seconds = 16;
+    for (const float frame : {0.05f, 1 / 60.f, 0.005f})
+        for (const double height : {200, -300}) {
+            SCOPED_TRACE(std::to_string(frame) + " at " + std::to_string(height));
+            auto& enemy = *new Circler(*game);
+            game->AddTask(&enemy);
+            BringToLife(enemy, "Pirate", "Ship Mule", Enemy);
+            enemy.GetShipRecord()->GodsMode = 1; // so that he stays
+            std::vector<double> fired(port->GetTowers().size());
+            const int before = CountEvents("ShipHit");
+            for (double time = 0; time < seconds; time += frame) {
+                const double angle = time * speed / radius, x = std::cos(angle), y = std::sin(angle);
+                enemy.SetPosition({radius * x, radius * y, height});
+                enemy.velocity = TVector<double>{-speed * y, speed * x, 0}.ToFloat();
+                enemy.SetVelocity(enemy.velocity);
+                Wait(frame / 2, frame);
+                for (std::size_t i = 0; i < fired.size(); ++i)
+                    fired[i] += port->GetTowers()[i]->weapons.front()->GetState() != Maser::Idle ? frame : 0;
+            }
+            for (const double time : fired)
+                EXPECT_GT(time, seconds / 4) << "the guns turn to him first";
+            EXPECT_GT(CountEvents("ShipHit") - before, 10);
+            game->RemoveTask(&enemy);
+            Wait(0.5f);
         }
 }
 
