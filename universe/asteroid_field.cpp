@@ -51,16 +51,20 @@ N5mMatrix CGAsteroids::Rock::GetTurn(double time) const {
     return x.RotationX(spin.x * time) * y.RotationY(spin.y * time) * z.RotationZ(spin.z * time);
 }
 
-// A type is a collision volume with the mesh of the same name.
+// A type is a collision volume with the mesh of the same name. Both are at the top of the file, or in a root.
 void CGAsteroids::FindTypes(N5tScene& scene, std::vector<Type>& found) const {
-    for (N5tNode* node = scene.firstRoot ? scene.firstRoot->firstChild : nullptr; node; node = node->next) {
-        auto* volume = dynamic_cast<N5tDummy*>(node);
-        if (!volume)
-            continue;
-        for (N5tNode* other = scene.firstRoot->firstChild; other; other = other->next)
-            if (auto* mesh = dynamic_cast<N5tObject*>(other); mesh && IsSameWord(mesh->name, volume->name))
-                found.push_back({mesh, volume, std::max(volume->radius, mesh->radius)});
+    std::vector<N5tNode*> nodes;
+    for (N5tNode* root = scene.firstRoot; root; root = root->next) {
+        nodes.push_back(root);
+        for (N5tNode* child = root->firstChild; child; child = child->next)
+            nodes.push_back(child);
     }
+    for (N5tNode* node : nodes)
+        if (auto* volume = dynamic_cast<N5tDummy*>(node))
+            for (N5tNode* other : nodes)
+                if (auto* mesh = dynamic_cast<N5tObject*>(other);
+                    mesh && IsSameWord(mesh->name, volume->name))
+                    found.push_back({mesh, volume, std::max(volume->radius, mesh->radius)});
 }
 
 void CGAsteroids::ReadSpecials(const std::string& path, const char* section) {

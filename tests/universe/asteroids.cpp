@@ -12,9 +12,10 @@ protected:
     static bool Everywhere(const TVector<double>&, double) { return true; }
     static constexpr char Path[] = "Universe\\Alba\\Shards\\asteroid.cfg";
 
-    std::string Write(const std::string& settings) {
+    std::string Write(const std::string& settings,
+                      const std::string& model = "Models\\Asteroids\\Asteroids.n5t") {
         const std::string path = (start / ("asteroids" + std::to_string(++written) + ".cfg")).string();
-        std::ofstream(path) << "[ASTEROIDSFIELD]\nBASE=Models\\Asteroids\\Asteroids.n5t\n" << settings;
+        std::ofstream(path) << "[ASTEROIDSFIELD]\nBASE=" << model << "\n" << settings;
         return path;
     }
     int written = 0; // a file is read only once
@@ -86,6 +87,20 @@ TEST_F(Asteroids, LeaveRoomForOthers) {
     CGAsteroids::Hit hit;
     EXPECT_FALSE(none.FindNearest({}, nearest));
     EXPECT_FALSE(none.TraceSegment({}, {1e6, 0, 0}, 0, hit));
+}
+
+// Types may stand at the top of their file, without a root.
+TEST_F(Asteroids, NeedNoRootInTheirModels) {
+    const std::string box = "4 6  -90 -90 0  90 -90 0  90 90 0  -90 90 0  0 1 2  0 2 3";
+    const std::string model = (start / "rootless.n5t").string();
+    std::ofstream(model) << "{ N5FT\n{ OBJI Rock 0 0 0 130 DEFAULT 0 0 19 4 6 4\n"
+                            "-90 -90 0 0 0 1 0 0  90 -90 0 0 0 1 1 0  90 90 0 0 0 1 1 1  -90 90 0 0 0 1 0 1\n"
+                            "0 1 2 0 2 3 }\n{ DUMY rock 0 0 0 130 "
+                         << box << " } }\n";
+    const CGAsteroids field(Write("FLD_FAR=10000\n", model), "ASTEROIDSFIELD", Everywhere);
+    CGAsteroids::Asteroid nearest;
+    EXPECT_TRUE(field.FindNearest({40000, 0, 0}, nearest));
+    EXPECT_NEAR(nearest.radius, 130, 0.1);
 }
 
 // Objects and pilots know those that the settings place by their numbers.
