@@ -4,6 +4,7 @@
 #include "effects/mega_explosion.h"
 #include "engine/render/material.h"
 #include "engine/render/resource_cache.h"
+#include "engine/render/state_scope.h"
 #include "objects/flight/dynamic_ship.h"
 #include "objects/game_scene.h"
 #include "objects/object_loading.h"
@@ -254,9 +255,11 @@ void Gates::RenderEffects() {
     IDirect3DDevice9& device = *DevGetDevice();
     DevApplyStagePreset(0);
     DevSetRenderState(StateLighting, 0);
-    device.SetRenderState(D3DRS_TEXTUREFACTOR,
-                          0xFF0000FF | strength << 16 | strength << 8); // all of the light
-    device.SetRenderState(D3DRS_ZWRITEENABLE, 0);
+    device.SetRenderState(D3DRS_TEXTUREFACTOR, 0xFF000000 | strength << 16 | strength << 8);
+    StateScope states;
+    states.Render(D3DRS_ZWRITEENABLE, 0);
+    // It takes no light, whatever its blue is.
+    states.Render(D3DRS_COLORWRITEENABLE, D3DCOLORWRITEENABLE_RED | D3DCOLORWRITEENABLE_GREEN);
     SetStage(0, D3DTOP_MODULATE, D3DTOP_SELECTARG1);
     device.SetTextureStageState(0, D3DTSS_COLORARG2, D3DTA_TFACTOR);
     SetStage(1, D3DTOP_MODULATE, D3DTOP_SELECTARG1);
@@ -267,7 +270,6 @@ void Gates::RenderEffects() {
     TurnTexture(SwirlTurn * game.clock.gameTime);
     DrawCone();
     device.SetTextureStageState(1, D3DTSS_TEXCOORDINDEX, 1);
-    device.SetRenderState(D3DRS_ZWRITEENABLE, 1);
     DevSetRenderState(StateLighting, 1);
     DevApplyStagePreset(0);
 }

@@ -44,6 +44,18 @@ TEST_F(Site, GatesLetThroughWhatFliesThroughTheirRing) {
 
     Look("gate.png", gate, {300, -1500, 300});
     Look("gate_far.png", gate, {1000, -7000, 1500});
+
+    // It bends what is seen through it, and takes no light.
+    DevBeginScene();
+    DevClear(ClearTarget | ClearDepth, 0xFF550000); // red is low
+    gate.RenderEffectsAt(Beside(gate, {0, -1500, 0}));
+    DevEndScene();
+    int bent = 0;
+    for (const D3DCOLOR pixel : Read().pixels) {
+        ASSERT_EQ(pixel & 0xFF, 0x55u);
+        bent += (pixel & 0xFFFF00) != 0;
+    }
+    EXPECT_GT(bent, 1000);
 }
 
 // Its portal is a window: whoever looks in at an angle, or from behind, sees that part of the other side.
