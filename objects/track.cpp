@@ -9,7 +9,9 @@
 #include "world/track.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
+#include <span>
 
 namespace {
 
@@ -87,8 +89,8 @@ N5mMatrix Across(const N5mVector& way, const TVector<double>& place) {
 }
 
 // Its lamps are nodes with the names of colours: only one of them shines.
-void DrawInColour(N5tNode& gate, const char* colour, DWORD flags, DrawExtra extra) {
-    constexpr const char* lamps[] = {"ray", "red", "green", "yellow"};
+void DrawInColour(N5tNode& gate, std::span<const char* const> lamps, const char* colour, DWORD flags,
+                  DrawExtra extra) {
     for (const char* name : lamps)
         if (N5tNode* lamp = gate.FindByName(name))
             lamp->enabled = std::string_view(name) == colour;
@@ -101,6 +103,8 @@ void DrawInColour(N5tNode& gate, const char* colour, DWORD flags, DrawExtra extr
 } // namespace
 
 void Track::DrawGates(DWORD flags, DrawExtra extra) const {
+    constexpr const char* lamps[] = {"red", "green", "yellow", "ray"};
+    constexpr std::size_t lampCounts[GateCount] = {4, 2, 0}; // whatever else they have shines always
     const std::size_t count = course.flags.size();
     for (std::size_t i = 0; i < count; ++i) {
         const Gate kind = i == 0 ? Start : i + 1 == count ? Finish : CheckPoint;
@@ -111,7 +115,8 @@ void Track::DrawGates(DWORD flags, DrawExtra extra) const {
             continue;
         const Colour colour = kind == CheckPoint && colours[i] == Yellow ? Red : colours[i];
         const WorldPlace placed(Across(way, course.flags[i].position));
-        DrawInColour(*gates[kind], ColourNames[colour], flags, extra);
+        DrawInColour(*gates[kind], std::span(lamps).first(lampCounts[kind]), ColourNames[colour], flags,
+                     extra);
     }
 }
 
@@ -123,6 +128,7 @@ void Track::DrawRings() const {
         return;
     constexpr float modelled = 300; // metres
     constexpr N5mVector light[] = {{0.27f, 0.27f, 1}, {1, 0, 0}, {0, 0.53f, 0}, {0, 0.53f, 0}};
+    constexpr float opacity[] = {0.55f, 0.69f, 0.69f, 0.69f};
     IDirect3DDevice9& device = *DevGetDevice();
     DevApplyStagePreset(0);
     StateScope states;
@@ -140,7 +146,8 @@ void Track::DrawRings() const {
         for (int i = 1; i <= count; ++i) {
             const float part = static_cast<float>(i) / static_cast<float>(count + 1);
             const N5mVector colour = light[colours[flag]] * (1 - part) + light[colours[flag + 1]] * part;
-            const float alpha = 0.69f * (0.7f + 0.3f * RandomFraction());
+            const float alpha = std::lerp(opacity[colours[flag]], opacity[colours[flag + 1]], part) *
+                                (0.7f + 0.3f * RandomFraction());
             const auto byte = [](float value) { return static_cast<DWORD>(255 * value); };
             device.SetRenderState(D3DRS_TEXTUREFACTOR, byte(alpha) << 24 | byte(colour.x) << 16 |
                                                            byte(colour.y) << 8 | byte(colour.z));
