@@ -14,6 +14,7 @@ public:
 
     ~FootballWeapon() override;
     bool Fire(const ShotTarget& target) override;
+    float GetShotSpeed() const override { return Maser::GetShotSpeed() * 5 / 6; }
 
 private:
     void LoadLook(const dmWeaponInfo& type) override;
