@@ -71,7 +71,7 @@ void GroundMateriel::OnLoaded() {
         return;
     weapons.LoadGroundWeapons(*GetRecord());
     for (int i = 0; i < weapons.Count(); ++i) {
-        weapons[i].nodeName = Turret::MuzzleNode;
+        weapons[i].nodeName = Turret::MountNode;
         if (IsPhotoRocket(weapons[i]))
             weapons[i].SetActivated(false);
         else if (IsPhotoRocket(*weapons.GetCurrent())) // whose range says nothing about the guns
@@ -137,11 +137,13 @@ void GroundMateriel::Update() {
     weapons.Update();
     if (owesPhoto)
         LaunchPhotoRocket();
-    const bool fights = order != Move && record->Hostility != Neutral;
+    const bool fights = order != Move && record->Hostility != Neutral && weapons.Count() > 0;
     if (!fights)
         weapons.StopAll();
     if (order == Move)
         return DriveTo(orderPoint);
+    if (!fights) // who is told to attack doesn't even drive there
+        return;
     constexpr double near = 200; // metres
     const LiveObject* const enemy = target;
     if (order == MoveAndFight)
@@ -150,8 +152,7 @@ void GroundMateriel::Update() {
         DriveTo(enemy->GetPosition());
     else
         record->ElapsedTime = 0;
-    if (fights && weapons.Count() > 0)
-        Fight(game.clock.frameTime);
+    Fight(game.clock.frameTime);
 }
 
 void GroundMateriel::Fight(float time) {
@@ -234,8 +235,7 @@ void GroundMateriel::StandOnGround(const N5mVector& ahead, float time) {
         TVector<double>::GetNormalized(hit.point, GetPosition()).ToFloat(hit.normal);
     N5mMatrix turn;
     turn.z = hit.normal;
-    // Its front is -Y, as that of its gun.
-    NormalizeFloatVector(turn.x, Cross(-ahead, turn.z));
+    NormalizeFloatVector(turn.x, Cross(ahead, turn.z)); // its front is Y; its gun looks back at rest
     turn.y = Cross(turn.z, turn.x);
     N5mQuaternion goal, next;
     goal.FromMatrix(turn);
@@ -250,7 +250,6 @@ void GroundMateriel::Render(DWORD flags, DrawExtra extra) {
     if (!model || IsInstantiating())
         return;
     turret.Pose(*model);
-    weapons.BindToModel(model);
     ArtificialObject::Render(flags, extra);
     turret.Unpose();
     if (!(flags & DrawWithCallback))

@@ -33,7 +33,7 @@ void WeaponTower::OnLoaded() {
         return;
     weapons.LoadTowerWeapons(*record);
     for (int i = 0; i < weapons.Count(); ++i)
-        weapons[i].nodeName = Turret::MuzzleNode;
+        weapons[i].nodeName = Turret::MountNode;
 }
 
 void WeaponTower::Update() {
@@ -71,7 +71,6 @@ void WeaponTower::Render(DWORD flags, DrawExtra extra) {
     if (!model || IsInstantiating())
         return;
     turret.Pose(*model);
-    weapons.BindToModel(model);
     DepositObject::Render(flags, extra);
     turret.Unpose();
     if (!(flags & DrawWithCallback))

@@ -108,13 +108,19 @@ void Turret::Attack(const LiveObject& target) {
 }
 
 void Turret::Pose(N5tNode& model) {
-    base.node = model.FindByName("HorizontalRotation00");
+    base.node = model.FindByName(MountNode);
     barrels.node = model.FindByName("VerticalRotation00");
-    barrels.Apply(RotationZMatrix(elevation.angle));
     base.Apply(RotationZMatrix(azimuth.angle));
+    weapons.BindToModel(&model);
+    const N5mMatrix level = ComputeNodeWorldTransform(barrels.node);
+    barrels.Apply(RotationZMatrix(elevation.angle));
+    const N5mMatrix rise = Inverse(level) * ComputeNodeWorldTransform(barrels.node);
+    for (int i = 0; i < weapons.Count(); ++i)
+        if (weapons[i].kind == Weapon::Primary)
+            weapons[i].MoveMount(rise);
 }
 
 void Turret::Unpose() {
-    base.Restore();
     barrels.Restore();
+    base.Restore();
 }

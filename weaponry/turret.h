@@ -24,7 +24,7 @@ struct TurretAxis {
 // and raises its barrels, which look along -Y at rest, towards Z.
 //
 // The model's node "HorizontalRotation00" turns about its own Z axis, "VerticalRotation00" inside it rises
-// about its own.
+// about its own. All weapons are mounted on the first one, and the guns among them rise with the barrels.
 class Turret {
 public:
     struct Limits { // radians
@@ -36,7 +36,7 @@ public:
         : owner(owner)
         , weapons(weapons) {}
 
-    static constexpr const char* MuzzleNode = "VerticalRotation00";
+    static constexpr const char* MountNode = "HorizontalRotation00";
 
     Limits limits;
     float missFactor = 0; // metres by which it misses at most, to each side
@@ -51,7 +51,7 @@ public:
     float GetRange() const;      // metres, of the current weapon
     N5mVector GetBarrel() const; // which way it looks, in its owner's frame
 
-    void Pose(N5tNode& model); // for the drawing of the model
+    void Pose(N5tNode& model); // for the drawing of the model; mounts the weapons
     void Unpose();
 
 private:

@@ -67,12 +67,14 @@ void Weapon::BindToModel(N5tNode* ownerModel) {
     if (!node && !nodeName.IsEmpty())
         node = ownerModel->FindByName(nodeName.CharPtr());
     mount = localMount;
-    if (!node)
-        return;
-    const N5mMatrix place = ComputeNodeWorldTransform(node);
-    mount.origin.TransformPointSelf(place);
-    mount.direction.TransformDirection(mount.direction, place);
-    mount.matrix.MultiplySelf(place);
+    if (node)
+        MoveMount(ComputeNodeWorldTransform(node));
+}
+
+void Weapon::MoveMount(const N5mMatrix& motion) {
+    mount.origin.TransformPointSelf(motion);
+    mount.direction.TransformDirection(mount.direction, motion);
+    mount.matrix.MultiplySelf(motion);
     mount.matrix.t = {};
 }
 

@@ -147,6 +147,7 @@ public:
     N5String nodeName; // of the owner's model
 
     void BindToModel(N5tNode* model); // works out the mount; null forgets the node
+    void MoveMount(const N5mMatrix& motion); // in the owner's frame, until it is bound again
     void UpdateMount(const N5mVector& position, const N5mQuaternion& orientation); // without a node
 
 protected:

@@ -257,7 +257,7 @@ ModelPart GunTower() {
             {}};
 }
 
-// Its front is -Y. Behind the gun stands a rocket in its tube.
+// Its front is Y, and its gun rests over the tail. Beside the gun a rocket turns with it, in its tube.
 ModelPart Crawler() {
     Shape tracks, wheels, lights;
     for (const float side : {-6.2f, 6.2f}) {
@@ -266,23 +266,22 @@ ModelPart Crawler() {
             wheels.Add(Lathe({{-1.8f, 0.3f}, {-1.7f, 1.5f}, {1.7f, 1.5f}, {1.8f, 0.3f}}, 14, 3)
                            .Turned('y', 90)
                            .Moved(side, 3.6f * static_cast<float>(i) - 7.2f, 2));
-        lights.Add(Box(1.2f, 0.4f, 0.6f, 1).Moved(side * 0.5f, -9.1f, 5));
+        lights.Add(Box(1.2f, 0.4f, 0.6f, 1).Moved(side * 0.5f, 9.1f, 5));
     }
-    const Shape body = Box(10, 17, 4.2f, gunTile, 1.1f).Moved(0, 0.3f, 5),
-                cabin = Box(6, 3.4f, 2.6f, gunTile, 0.6f).Moved(0, -7.2f, 7.2f),
-                tube = Lathe({{6, 1.3f}, {14, 1.3f}, {14.2f, 1}, {13, 0.9f}}, 14, 3).Moved(0, 7.3f, 0);
+    const Shape body = Box(10, 17, 4.2f, gunTile, 1.1f).Moved(0, -0.3f, 5),
+                cabin = Box(6, 3.4f, 2.6f, gunTile, 0.6f).Moved(0, 7.2f, 7.2f),
+                tube = Lathe({{8.7f, 1}, {8.8f, 1.3f}, {14, 1.3f}, {14.2f, 1}, {13, 0.9f}}, 14, 3)
+                           .Moved(5.3f, 2.5f, 0);
+    ModelPart turret = GunTurret(10);
+    turret.meshes.push_back({striped, tube});
     return {"Crawler",
             {},
             {{"body",
-              {{sand, body},
-               {machinery, tracks.Add(wheels)},
-               {inhabited, cabin},
-               {striped, tube},
-               {lamps, lights}},
+              {{sand, body}, {machinery, tracks.Add(wheels)}, {inhabited, cabin}, {lamps, lights}},
               {},
               Box(15, 20, 8, gunTile).Moved(0, 0, 3.6f),
               {}},
-             GunTurret(10)},
+             turret},
             {},
             {}};
 }

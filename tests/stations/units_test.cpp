@@ -3,6 +3,9 @@
 #include "stations/smoking_object.h"
 #include "stations/space_mine.h"
 #include "tests/stations/site.h"
+#include "weaponry/rocket_proxy.h"
+#include "weaponry/turret.h"
+#include "world/deposit.h"
 #include "world/ground_materiel.h"
 #include "world/smoke_info.h"
 #include "world/space_mine.h"
@@ -101,9 +104,19 @@ TEST_F(Site, VehiclesDriveAndFight) {
     AddRecord<dmGroundMateriel>("Tank", std::move(type), "Mine Guard");
     auto& tank = Bring<GroundMateriel>("Tank");
     const LiveObject& rig = Bring("Mine Rig"); // both go round with the planet
+    const auto findWay = [&] {
+        return ToBody(tank.GetOrientation(), (Beside(rig, {150, 80, 0}) - tank.GetPosition()).ToFloat());
+    };
+    tank.GetDescription()->Hostility = Neutral;
+    const float whole = findWay().Length();
+    tank.SetOrder(Beside(rig, {150, 80, 0}), true);
+    Wait(2);
+    EXPECT_NEAR(findWay().Length(), whole, 1) << "it fights nobody, and doesn't set out to";
+    tank.GetDescription()->Hostility = Enemy;
     tank.SetOrder(Beside(rig, {150, 80, 0}), false);
     Wait(4);
     EXPECT_NEAR(game->starSystem->SurfaceDistance(tank.GetPosition(), nullptr), 0, 0.1) << "on its way";
+    EXPECT_GT(Normalized(findWay()).y, 0.95f) << "its front is ahead";
     Wait(16);
     EXPECT_EQ(tank.GetOrder(), GroundMateriel::Wait);
     tank.UpdatePlacement(true);
@@ -151,10 +164,44 @@ TEST_F(Site, VehiclesLaunchTheirPhotoRocketWhenItIsLoaded) {
     const auto* crawler = dynamic_cast<const dmGroundMaterielInfo*>(game->world->FindEquipment("Crawler"));
     type->WeaponPorts = crawler->WeaponPorts;
     type->Weapons = crawler->Weapons;
+    type->Model = crawler->Model;
     AddRecord<dmGroundMateriel>("Tank", std::move(type), "Mine Guard");
-    Bring<GroundMateriel>("Tank").LaunchPhotoRocket();
-    Wait(3);
-    EXPECT_EQ(TakeEvents(), "RocketFired ");
+    auto& tank = Bring<GroundMateriel>("Tank");
+    Look("crawler.png", tank, {140, -300, 120}, {0, 0, 8}, 0.1);
+    tank.LaunchPhotoRocket();
+    while (TakeEvents() != "RocketFired " && game->clock.gameTime < 10)
+        Wait(0.05f);
+    Wait(0.3f);
+    int rockets = 0;
+    for (const LiveObject* object : AllCollection<LiveObject>::Array)
+        if (dynamic_cast<const RocketProxy*>(object)) {
+            const N5mVector way =
+                ToBody(tank.GetOrientation(), (object->GetPosition() - tank.GetPosition()).ToFloat());
+            EXPECT_GT(Normalized(way).z, 0.8f) << "straight up";
+            ++rockets;
+        }
+    EXPECT_EQ(rockets, 1);
+}
+
+TEST_F(Site, GunsFireFromTheEndsOfTheirBarrels) {
+    LiveObject& tower = Bring("Mine Guard");
+    Weapons weapons(tower);
+    weapons.LoadTowerWeapons(dynamic_cast<dmDepositObject&>(*tower.GetDescription()));
+    for (int i = 0; i < weapons.Count(); ++i)
+        weapons[i].nodeName = Turret::MountNode;
+    Turret turret(tower, weapons);
+    const Ship& target = BringShip("Guard", Beside(tower, {400, 300, 600}), Enemy);
+    for (int i = 0; i < 200; ++i) {
+        turret.Attack(target);
+        turret.Turn(0.05f);
+    }
+    turret.Pose(*tower.GetModelNode());
+    const Weapon::Mount mount = weapons[0].GetMount();
+    turret.Unpose();
+    constexpr N5mVector pivot{0, 0, 13};
+    EXPECT_GT(mount.direction.DotWith(turret.GetBarrel()), 0.99f);
+    EXPECT_GT(Normalized(mount.origin - pivot).DotWith(turret.GetBarrel()), 0.98f);
+    EXPECT_GT(turret.GetBarrel().z, 0.5f);
 }
 
 TEST_F(Site, VehiclesGoOnWithTheirOrdersInASavedGame) {
