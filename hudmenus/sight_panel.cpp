@@ -186,7 +186,7 @@ void SightPanel::DrawInFlight(const ShipTarn& ship, const UnitTexts& units) {
 void SightPanel::DrawCursors(const ShipTarn& ship) {
     const float sightSize = ship.sight.GetWidth(), mouseSize = ship.sight.GetMouseWidth();
     const N5mVector sight = ship.sight.GetScreenPlace() * 0.01f, mouse = ship.GetPointer() * 0.01f;
-    quads.Add({sight.x, sight.y, sightSize, sightSize});
+    quads.Add({sight.x, sight.y, sightSize, sightSize, ship.sight.GetTurn()});
     quads.Draw(pictures[static_cast<std::size_t>(ship.sight.GetState())]);
     if (const auto& fall = ship.sight.GetFall()) {
         const ScreenView::Place place = ship.sight.FindPost().Project(*fall);

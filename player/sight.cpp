@@ -16,6 +16,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 namespace {
 
@@ -132,13 +133,17 @@ Sight::Post Sight::FindPost() const {
 
 void Sight::Aim(float time) {
     hitTime = std::max(hitTime - time, 0.0f);
-    onTarget = false;
     const Post post = FindPost();
     AimAhead(post);
     target = farTarget;
     fall = FindFall();
     if (post.weapon && !ship.views.ShowsFilm())
         AimAtEnemy(post, time);
+    else
+        held = nullptr;
+    constexpr float speed = 2; // radians per second
+    const bool hasTarget = onTarget || !held.IsNull();
+    turn = hasTarget ? std::fmod(turn + speed * time, 2 * std::numbers::pi_v<float>) : 0;
 }
 
 std::optional<TVector<double>> Sight::FindFall() const {
@@ -147,6 +152,15 @@ std::optional<TVector<double>> Sight::FindFall() const {
         if (weapons[i].kind == Weapon::Secondary && weapons[i].IsActivated())
             return weapons[i].FindFall();
     return {};
+}
+
+// At the helm, as far as the first launcher reaches. Bombs and decoys have no range.
+static float FindReach(const Sight::Post& post) {
+    const Weapons& weapons = post.ship->GetWeapons();
+    for (int i = 0; i < weapons.Count() && post.isHelm; ++i)
+        if (weapons[i].kind == Weapon::Secondary && weapons[i].GetRange() > 0)
+            return weapons[i].GetRange();
+    return post.weapon ? post.weapon->GetRange() : 0;
 }
 
 void Sight::AimAhead(const Post& post) {
@@ -158,7 +172,7 @@ void Sight::AimAhead(const Post& post) {
     RayHit hit;
     const bool met = Collidable::RayCastAll(post.place, to, hit, post.own, AllCollisionKinds);
     farTarget = ShotTarget(met ? hit.point : to);
-    onTarget = met && post.weapon && (hit.point - post.place).Length() < post.weapon->GetRange();
+    onTarget = met && (hit.point - post.place).Length() < FindReach(post);
 }
 
 void Sight::AimAtEnemy(const Post& post, float time) {
@@ -209,5 +223,4 @@ void Sight::AimAtEnemy(const Post& post, float time) {
     if (held.IsNull())
         return;
     target = ShotTarget(from + Widen(aim));
-    onTarget = true;
 }

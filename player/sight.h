@@ -41,7 +41,8 @@ public:
 
     enum State { Plain, OnTarget, Hit };
     State GetState() const { return hitTime > 0 ? Hit : onTarget ? OnTarget : Plain; }
-    void ShowHit() { hitTime = 0.5f; } // a shot has met something
+    void ShowHit() { hitTime = 0.5f; }     // a shot has met something
+    float GetTurn() const { return turn; } // radians: it turns while there is something to shoot at
 
     // Where the player fights from: his seat, a turret of his ship, or the guns of a port.
     struct Post {
@@ -73,7 +74,8 @@ private:
     std::optional<TVector<double>> fall;
     LiveObjectPointer held;    // the enemy that the sight held in the last frame
     TVector<double> heldPlace; // and where that was
-    bool onTarget = false;
+    bool onTarget = false;     // something is ahead, in reach
+    float turn = 0;
     float hitTime = 0; // seconds
 };
 

@@ -14,8 +14,9 @@ struct SilentGun : Weapon {
     bool Fire(const ShotTarget& target) override { return firing = Weapon::Fire(target); }
     bool StopFiring() override { return std::exchange(firing, false); }
     void Draw(DWORD, DrawExtra) override {}
-    float GetRange() const override { return 1000; }
+    float GetRange() const override { return range; }
     bool firing = false;
+    float range = 1000;
 };
 
 struct RoundGround : TarnLocation {

@@ -3,6 +3,7 @@
 #include "engine/render/nodes.h"
 #include "objects/multitarget_object.h"
 #include "objects/physics/body_frame.h"
+#include "objects/physics/sphere_tests.h"
 #include "player/aimed_part.h"
 #include "player/surroundings.h"
 #include "stations/weapon_tower.h"
@@ -239,4 +240,50 @@ TEST_F(Seat, AimsAtTheMiddleOfAGunOnTheGround) {
     ship.sight.Aim(Frame);
     EXPECT_LT((ship.sight.GetTarget().ResolvePoint() - gun.GetPosition() - TVector<double>{0, 5, 0}).Length(),
               1);
+}
+
+// It lights up as far as the launcher reaches, and turns for an enemy beside it, too, in the game's time.
+TEST_F(Seat, ShowsInTheSightWhatCanBeShotAt) {
+    ShipTarn& ship = Sit();
+    const auto ahead = [&](float metres, float right) {
+        return ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), N5mVector{right, 0, metres}));
+    };
+    struct Rock : Collidable {
+        bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                         CollisionKinds) override {
+            return IntersectSegmentSphere(place, 50, start, end, hit.point, hit.normal);
+        }
+        TVector<double> place;
+    } rock;
+    dmLocationObject* const record = place.AddObject(std::make_unique<dmDepositObject>());
+    record->Hostility = Enemy;
+    GroundGun enemy(game);
+    enemy.InitFromDescription(record);
+    enemy.Appear();
+    constexpr float far = 5000;
+    const struct {
+        float rock, enemy, launcher;
+        Sight::State state;
+        bool turns;
+    } cases[] = {
+        {far, far, 3000, Sight::Plain, false},  {2000, far, 3000, Sight::OnTarget, true},
+        {2000, far, 1000, Sight::Plain, false}, {900, far, 0, Sight::OnTarget, true}, // bombs have no range
+        {far, 900, 3000, Sight::Plain, true},
+    };
+    for (const auto& [rockPlace, enemyPlace, launcher, state, turns] : cases) {
+        SCOPED_TRACE(rockPlace);
+        for (const int port : {4, 5})
+            dynamic_cast<SilentGun&>(ship.GetWeapons()[port]).range = launcher;
+        rock.place = ahead(rockPlace, 0);
+        enemy.SetPosition(ahead(enemyPlace, 10));
+        for (int frame = 0; frame < 10; ++frame)
+            ship.sight.Aim(0.05f);
+        EXPECT_EQ(ship.sight.GetState(), state);
+        EXPECT_NEAR(ship.sight.GetTurn(), turns ? 1 : 0, 0.001f);
+        ship.sight.Aim(0); // a pause
+        EXPECT_NEAR(ship.sight.GetTurn(), turns ? 1 : 0, 0.001f);
+        rock.place = ahead(far, 0);
+        enemy.SetPosition(ahead(far, 0));
+        ship.sight.Aim(0.05f);
+    }
 }
