@@ -59,14 +59,16 @@ ModelPart Hull() {
 }
 
 ModelPart RightWing() {
-    Shape wing = Wing(
-        {{1, 0, 2.6f, -5.6f, 0.62f}, {3.6f, -0.15f, -0.2f, -5.9f, 0.42f}, {7.6f, -0.42f, -3.4f, -6.3f, 0.2f}},
-        tile);
+    // It begins in the engine's wall: farther in it would be seen in the air intake.
+    Shape wing = Wing({{2.85f, -0.1f, 0.1f, -5.8f, 0.48f},
+                       {3.6f, -0.15f, -0.2f, -5.9f, 0.42f},
+                       {7.6f, -0.42f, -3.4f, -6.3f, 0.2f}},
+                      tile);
     const Shape tip = Wing({{7.4f, -0.41f, -3.2f, -6.3f, 0.22f},
                             {8.3f, -0.3f, -4.2f, -6.8f, 0.16f},
                             {8.9f, 0.5f, -5.6f, -7.2f, 0.08f}},
                            tile);
-    Shape strake = Wing({{0.8f, 0.12f, 5.4f, 1.5f, 0.2f}, {1.9f, 0.05f, 2.6f, 1.2f, 0.1f}}, tile);
+    Shape strake = Wing({{0.8f, 0.12f, 5.4f, 0.9f, 0.2f}, {1.5f, 0.08f, 2.9f, 0.9f, 0.1f}}, tile);
     Shape gun = Lathe({{-2.2f, 0.1f},
                        {-2, 0.2f},
                        {0.6f, 0.2f},
