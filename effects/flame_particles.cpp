@@ -145,7 +145,7 @@ FlameParticles::Puff FlameParticles::MakePuff() const {
     N5mVector chance = SignedRandomVector();
     if (!look.roomScale) // only aside, or there would be gaps behind a ship
         chance -= bent * bent.DotWith(chance);
-    N5mVector place = position + bent * (length * intensity + (look.roomScale ? 0.1f : 40.0f));
+    N5mVector place = position + bent * (length * intensity + (look.roomScale ? 0.1f : 6.0f));
     place += look.roomScale ? Normalized(chance) * Reach(chance) + wind * 0.1f : chance + wind * 4;
     N5mVector away = chance * 0.1f + bent, blown;
     orientation.RotateVector(place, place);

@@ -32,7 +32,7 @@ Point Place(float2 number : TEXCOORD0) {
     float thick = 1 - along * along;
     if (thick < 0.03)
         result.size = 1;
-    result.density = 0.7 * thick * (1 - particle.w) * saturate(particle.w * 16);
+    result.density = 0.7 * thick * (1 - particle.w) * saturate(particle.w * 60);
     return result;
 }
 
