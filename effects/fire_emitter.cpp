@@ -54,8 +54,15 @@ void FireEmitter::Setup(const FlameParams& newParams) {
              params.direction * params.scale.z, params.emitter};
 }
 
-// Only what blows across the flame moves it, and it flickers.
 void FireEmitter::SetDrift(const N5mVector& air) {
+    if (params.kind == FlameParams::Sparks)
+        return;
+    if (params.kind == FlameParams::Smoke) {
+        constexpr float fastest = 10; // or none would be seen behind a quick ship
+        drift = air * (fastest / (air.Length() + 1));
+        return;
+    }
+    // Only what blows across the flame moves it, and it flickers.
     N5mVector along;
     N5mVector across = air - N5mVector::ProjectOnto(along, params.direction, air);
     if (across.LengthSquared() > 2.56f)
@@ -64,6 +71,14 @@ void FireEmitter::SetDrift(const N5mVector& air) {
 }
 
 void FireEmitter::Spawn() {
+    if (params.kind != FlameParams::Flames) {
+        const N5mVector chance = SignedRandomVector(),
+                        aside = chance - params.direction * params.direction.DotWith(chance);
+        const float random = RandomFraction(), speed = params.speed * (0.3f + 0.7f * random);
+        particles.push_back(
+            {params.emitter, 0, random, Normalized(params.direction + aside * params.spread) * speed});
+        return;
+    }
     const float s = RandomFraction(), t = RandomFraction(), u = RandomFraction();
     Particle particle{Normalized({s, t, 0}) * u, 0, RandomFraction()};
     particle.position.TransformPointSelf(frame);
@@ -71,10 +86,20 @@ void FireEmitter::Spawn() {
 }
 
 void FireEmitter::Move(Particle& particle, float time) const {
+    if (params.kind != FlameParams::Flames) {
+        particle.position += (particle.velocity + drift * std::sqrt(particle.age)) * time;
+        return;
+    }
     const float age = particle.age / params.lifetime;
     const float speed = params.speed * std::pow((age + 1) / 2, 2.5f);
     particle.position +=
         (params.direction * speed + drift * ((30 + 60 * particle.random) * age * age)) * time;
+}
+
+float FireEmitter::GetSize(const Particle& particle) const {
+    const float part = std::lerp(params.atBirth, params.atEnd, particle.age),
+                chance = params.kind == FlameParams::Smoke ? 0.7f + 0.6f * particle.random : 1;
+    return params.size / 100 * part * chance;
 }
 
 void FireEmitter::Update(float time) {
@@ -95,20 +120,22 @@ void FireEmitter::Update(float time) {
 void FireEmitter::Render() {
     if (!effect)
         return;
-    effect->SetTechniqueByName(params.shapeInAlpha ? "Smoke" : "Fire");
+    effect->SetTechniqueByName(params.kind == FlameParams::Flames ? "Fire" : "Smoke");
     SetHaze(*effect);
     effect->SetTexture("Texture", texture);
     effect->SetTexture("ColorTexture", colorTexture);
-    effect->SetFloat("Size", params.size);
     effect->SetFloat("PictureHeight", float(GetPictureSize().height));
-    D3DXVECTOR4 batch[BatchSize];
+    D3DXVECTOR4 batch[BatchSize], forms[BatchSize];
     for (std::size_t i = 0; i < particles.size(); i += BatchSize) {
         const unsigned count = unsigned(std::min<std::size_t>(BatchSize, particles.size() - i));
         for (unsigned k = 0; k < count; ++k) {
             const Particle& particle = particles[i + k];
             batch[k] = {particle.position.x, particle.position.y, particle.position.z, particle.age};
+            const float turn = 6 * particle.random + particle.age;
+            forms[k] = {std::cos(turn), std::sin(turn), GetSize(particle), 0};
         }
         effect->SetVectorArray("Particles", batch, count);
+        effect->SetVectorArray("Forms", forms, count);
         DrawWithEffect(effect.get(), Points(), count);
     }
 }

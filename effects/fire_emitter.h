@@ -7,15 +7,18 @@
 
 // Where something burns on a ship or a cruiser, and how its fire looks.
 struct FlameParams {
+    // Smoke goes with the air, sparks stay beside the ship. The shape of both is their texture's alpha.
+    enum Kind { Flames, Smoke, Sparks } kind = Flames;
     N5mVector emitter{};          // metres, in the model
     N5mVector direction{0, 1, 0}; // in which the flames go
     N5mVector scale{1, 1, 1};     // half axes of the ellipse from which they come
     float speed = 6;              // metres per second
     float lifetime = 2;           // seconds
     float rate = 40;              // particles in a second
+    float spread = 0;             // of smoke and sparks: how far they leave the direction, 1 for 45 degrees
     float size = 200;             // 100 for each metre
+    float atBirth = 0.6f, atEnd = 1.5f; // how much of that a particle has
     std::string texture, colorTexture;
-    bool shapeInAlpha = false; // of the texture, else in its green
 
     // The place and the direction stand in the keys "Emitor" and "Direction" behind the prefix.
     static FlameParams Read(const std::string& file, const std::string& section, const std::string& prefix,
@@ -46,9 +49,11 @@ private:
         N5mVector position;
         float age; // of its lifetime, 0 to 1
         float random;
+        N5mVector velocity; // of smoke and sparks
     };
     void Spawn();
     void Move(Particle& particle, float time) const;
+    float GetSize(const Particle& particle) const; // metres
 
     const EffectHolder effect;
     IDirect3DTexture9 *texture = nullptr, *colorTexture = nullptr;

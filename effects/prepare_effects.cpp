@@ -80,7 +80,7 @@ public:
         smoke.Add({place, 1, 1, 1});
         FlameParams look = FlameParams::Read("", "", "", false);
         hullFire.Setup(look);
-        look.shapeInAlpha = true;
+        look.kind = FlameParams::Smoke;
         hullSmoke.Setup(look);
         flame.intensity = 1;
         for (int i = 0; i < 20; ++i) {

@@ -38,14 +38,18 @@ namespace {
 
 struct Particles {
     const char* name; // in the effect's key; the last kind is for all others
-    float lifetime, radius, speed, size;
-    float rate; // in the unit of the files, where it gives as many particles as any other kind
+    FlameParams::Kind kind;
+    float radius, speed;
+    float atBirth, atEnd; // metres
+    float rate;           // in the unit of the files, where it gives as many particles as any other kind
     const char *texture, *colours;
 };
 constexpr Particles ParticleKinds[] = {
-    {"fire", 1, 1, 5, 200, 3, "Resources\\shipFire.tga", "Resources\\flame_ship_color.tga"},
-    {"smoke", 3, 0.5f, 7, 420, 5, "Resources\\smoke.tga", "Resources\\smoke_ages.tga"},
-    {"", 2, 0.5f, 7, 40, 3, "Resources\\explosion.tga", "Resources\\flame_ship_color.tga"},
+    {"fire", FlameParams::Smoke, 1, 5, 1.2f, 3, 3, "Resources\\shipFire.tga",
+     "Resources\\flame_ship_color.tga"},
+    {"smoke", FlameParams::Smoke, 0.5f, 7, 1.75f, 7, 5, "Resources\\smoke.tga", "Resources\\smoke_ages.tga"},
+    {"", FlameParams::Sparks, 0.5f, 7, 0.4f, 0.12f, 3, "Resources\\explosion.tga",
+     "Resources\\flame_ship_color.tga"},
 };
 
 } // namespace
@@ -55,26 +59,30 @@ void DamageParticles::Read(const N5String& file, const N5String& section, const 
         return key.View().find(each.name) != key.View().npos;
     });
     isFire = eatsArmour = &kind == ParticleKinds;
-    look = {.direction = {1, 0, 0},
-            .speed = kind.speed,
-            .lifetime = kind.lifetime,
-            .size = kind.size,
+    look = {.kind = kind.kind,
+            .direction = {1, 0, 0},
+            .spread = kind.radius,
+            .size = 100,
+            .atBirth = kind.atBirth,
+            .atEnd = kind.atEnd,
             .texture = kind.texture,
-            .colorTexture = kind.colours,
-            .shapeInAlpha = true};
-    float radius = kind.radius, rate = kind.rate;
+            .colorTexture = kind.colours};
+    float speed = kind.speed, rate = kind.rate;
     IniGetVector(look.emitter, file, section, key + "Emitor");
     IniGetVector(look.direction, file, section, key + "Direction");
-    IniGetFloat(look.lifetime, file, section, key + "Falloff");
     IniGetFloat(rate, file, section, key + "Rate");
-    IniGetFloat(look.speed, file, section, key + "Speed");
-    IniGetFloat(radius, file, section, key + "Radius");
+    IniGetFloat(speed, file, section, key + "Speed");
+    IniGetFloat(look.spread, file, section, key + "Radius");
     std::string texture;
     if (IniGetString(texture, file, section, key + "Texture") && !texture.empty())
         look.texture = texture;
-    constexpr float usual = 30; // particles in a second
-    look.rate = usual * rate / kind.rate;
-    look.scale = {radius, radius, 1};
+    // What is quick lives longer and grows larger. Sparks only glow on where they are.
+    const bool isSmoke = look.kind == FlameParams::Smoke;
+    look.lifetime = isFire ? speed / 3 : speed;
+    look.speed = isSmoke ? look.lifetime : 1;
+    look.size *= isSmoke ? speed / kind.speed : 1;
+    constexpr float usual = 60; // at a time
+    look.rate = usual * rate / kind.rate / look.lifetime;
 }
 
 void DamageParticles::SwitchOn(const N5mVector&) {

@@ -314,16 +314,28 @@ Picture Tongue() {
 }
 
 // From its birth on the left to its end; the alpha is how much it hides.
-std::string FireAges(float heat) {
-    const std::vector<Stop> stops = {{0, {1, 0.9f * heat, 0.55f * heat, 0}},
-                                     {0.18f, {0.95f, 0.58f * heat, 0.16f, 0.15f}},
-                                     {0.42f, {0.6f, 0.2f * heat, 0.04f, 0.4f}},
-                                     {0.62f, {0.14f, 0.08f, 0.07f, 0.5f}},
-                                     {1, {0, 0, 0, 0}}};
+std::string Ages(const std::vector<Stop>& stops) {
     std::vector<Colour> pixels;
     for (int i = 0; i < 64; ++i)
         pixels.push_back(Along(stops, float(i) / 63));
     return TgaFile(64, 1, pixels);
+}
+
+std::string FireAges(float heat) {
+    return Ages({{0, {1, 0.9f * heat, 0.55f * heat, 0}},
+                 {0.18f, {0.95f, 0.58f * heat, 0.16f, 0.15f}},
+                 {0.42f, {0.6f, 0.2f * heat, 0.04f, 0.4f}},
+                 {0.62f, {0.14f, 0.08f, 0.07f, 0.5f}},
+                 {1, {0, 0, 0, 0}}});
+}
+
+// It comes out of small flames.
+std::string SmokeAges() {
+    return Ages({{0, {1, 0.7f, 0.3f, 0.2f}},
+                 {0.06f, {0.9f, 0.35f, 0.06f, 0.5f}},
+                 {0.14f, {0.13f, 0.12f, 0.12f, 0.9f}},
+                 {0.5f, {0.11f, 0.11f, 0.115f, 0.45f}},
+                 {1, {0, 0, 0, 0}}});
 }
 
 // ---- What glows around ships and planets
@@ -545,6 +557,7 @@ void MakeEffectTextures(const Path& game) {
     write(resources / "fire-alpha.tga", Tongue());
     write(resources / "flame_ship.tga", Puff(81));
     WriteBytes(resources / "flame_ship_color.tga", FireAges(1));
+    WriteBytes(resources / "smoke_ages.tga", SmokeAges());
     write(resources / "flame_cruiser.tga", Puff(83));
     WriteBytes(resources / "flame_cruiser_color.tga", FireAges(0.85f));
 }

@@ -155,18 +155,6 @@ Picture Streaks() {
     return picture;
 }
 
-// The colours of smoke from its birth to its end. Their alpha hides what is behind.
-Picture SmokeAges() {
-    Picture picture(32);
-    for (int y = 0; y < 32; ++y)
-        for (int x = 0; x < 32; ++x) {
-            const float age = static_cast<float>(x) / 31, alpha = 0.95f * (1 - age) * (1 - 0.5f * age);
-            const float light = (0.16f + 0.16f * age) * alpha;
-            picture.At(x, y) = {light, light, light, alpha};
-        }
-    return picture;
-}
-
 } // namespace
 
 std::string TxbFile(const std::string& tga, std::uint32_t leftOut) {
@@ -208,7 +196,6 @@ void MakeTextures(const Path& game) {
     write("solar_cells.txb", SolarCells());
     write("hangar_hall.txb", HangarHall());
     write("fire.tga", Fire());
-    WriteBytes(game / "Resources" / "smoke_ages.tga", TgaFile(SmokeAges()));
     write("portal.tga", Portal());
     write("shield_net.tga", ShieldNet());
     WriteBytes(game / "Models" / "Deposit" / "ripples.tga", TgaFile(Ripples()));

@@ -1,5 +1,8 @@
+#include "ships/ship_fires.h"
 #include "tests/ships/fleet.h"
 #include "weaponry/weapons.h"
+
+#include <fstream>
 
 namespace {
 
@@ -260,4 +263,23 @@ TEST_F(Armour, BurnsAwayUntilSomebodyPutsItOut) {
     burning.PutOutFires();
     Fly(3);
     EXPECT_NEAR(taken, 53, 0.2);
+}
+
+TEST_F(Armour, SmokesForAsManySecondsAsItsSpeedSays) {
+    struct Smoke : DamageParticles {
+        using DamageParticles::look;
+    } smoke;
+    std::ofstream("smoke.ini") << "[Damage]\nsmokeSpeed=3\nsmokeFalloff=1\nsmokeRate=5\n";
+    smoke.Read("smoke.ini", "Damage", "smoke");
+    FireEmitter emitter;
+    emitter.Setup(smoke.look);
+    const auto wait = [&](float seconds) {
+        for (float time = 0; time < seconds; time += 0.05f)
+            emitter.Update(0.05f);
+        return emitter.HasParticles();
+    };
+    wait(1);
+    emitter.SetEnabled(false);
+    EXPECT_TRUE(wait(1.8f));
+    EXPECT_FALSE(wait(1.5f));
 }
