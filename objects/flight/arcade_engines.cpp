@@ -135,9 +135,10 @@ void DynamicShip::ArcadeStep::DriveOrbital() {
         orbital.FollowCommand(time, Change(orbital));
     orbital.current = std::min(orbital.current, GetOrbitalLimit());
     if (IsOrbitalTooSlow(orbital.current)) { // what it was faster goes little by little
-        const N5mVector before = GetEngineVelocity();
+        const float before = GetEngineVelocity().z;
         HandBackToPlanetary();
-        ship.slideVelocity += ToWorld(ship.GetOrientation(), before - GetEngineVelocity());
+        const float faster = std::max(before - GetEngineVelocity().z, 0.0f);
+        ship.slideVelocity += ToWorld(ship.GetOrientation(), {0, 0, faster});
     }
 }
 

@@ -54,8 +54,15 @@ TEST_F(ArcadeFlight, ThePlayerChangesFromOneForwardEngineToTheOther) {
     EXPECT_NEAR(ship.GetBodyVelocity().z, FullSpeed, 0.1);
     Hold(ship, RevOrbital, 5);
     EXPECT_NEAR(ship.GetBodyVelocity().z, 0, 0.1) << "who goes on holding it stops";
-
+    ship.GetExtraEngine().spaceFactor = 1;
+    Hold(ship, FwdOrbital, 4);
+    EXPECT_GT(ship.GetBodyVelocity().z, 1000);
     ship.GetExtraEngine().spaceFactor = 0;
+    for (int i = 0; i < 10; ++i) {
+        Fly(frameLength);
+        EXPECT_NEAR(ship.GetBodyVelocity().z, FullSpeed, 0.1) << "without room the other one drives on";
+    }
+
     Hold(ship, FwdOrbital, 5);
     EXPECT_NEAR(ship.GetBodyVelocity().z, FullSpeed, 0.1) << "near a planet it doesn't start";
     ship.GetExtraEngine().spaceFactor = 0.02f; // there it is slower than the other one
