@@ -222,8 +222,12 @@ void SharedShip::Tell() {
     SendDamage();
 }
 
-// The player may stay for long, in the shop, say. Meanwhile others dock at the same place.
-bool SharedShip::IsInDock() const { return GetShip()->IsPlayer() && GetShip()->GetDocking().IsDocked(); }
+// The player may stay for long, in the shop, say. Meanwhile others dock at the same place. Further monitors
+// belong to him and look on.
+bool SharedShip::IsInDock() const {
+    return game.multiplayer.type == MultiplayerState::SharedWorld && GetShip()->IsPlayer() &&
+           GetShip()->GetDocking().IsDocked();
+}
 
 void SharedShip::Register() {
     const dmLocation* const here = GetShip()->GetShipRecord()->location;

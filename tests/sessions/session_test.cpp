@@ -1,5 +1,6 @@
 #include "game/net/session.h"
 #include "objects/location.h"
+#include "ships/ship_docking.h"
 #include "tests/sessions/member.h"
 #include "world/location.h"
 
@@ -254,6 +255,9 @@ TEST(Session, ShowsTheHostsShipOnFurtherMonitors) {
         Member host(player, "host", "Host");
         N5mQuaternion turn;
         host.Ship().SetOrientation(turn.SetAxisAngle({0, 1, 0}, 1));
+        host.Game().SetInnerObjectByName("Harbour"); // in its dock
+        player.WaitUntil([&] { return host.Ship().GetDocking().IsDocked(); });
+        EXPECT_TRUE(host.Ship().GetDocking().IsDocked());
         OtherProcess monitor("OtherSide.DISABLED_Monitor", id);
         // It waits for a host whose game stands still, as while he loads.
         const N5nServer& server = *host.Game().multiplayer.session->GetServer();
