@@ -247,6 +247,7 @@ void MakeTunnel(Start& start) {
 }
 
 void MakePlace(Start& start) {
+    SpreadPlayers(start.game);
     start.game.LoadStarFields();
     start.game.EnterLocation({});
     if (start.game.multiplayer.IsFurtherMonitor() && !WaitForFollowedShip(start.game))

@@ -187,6 +187,13 @@ std::string OpenGameSession(GameApp& game) {
     return "";
 }
 
+void SpreadPlayers(GameApp& game) {
+    constexpr double apart = 200; // metres
+    dmLocationObject& ship = *game.world->FindObject(game.playerObjectName);
+    if (game.multiplayer.session && ship.Altitude > 0)
+        ship.Altitude += apart * game.multiplayer.playerNumber;
+}
+
 // Null while the host is where this monitor looks.
 static dmLocation* FindHostElsewhere(const GameApp& game) {
     const dmLocationObject* const ship = game.world->FindObject(game.playerObjectName);

@@ -11,6 +11,9 @@ class dmWorld;
 // else nothing.
 std::string OpenGameSession(GameApp& game);
 
+// Players of a session begin above each other, each in the place that the start's script names.
+void SpreadPlayers(GameApp& game);
+
 // A further monitor waits for the ship that it shows. False when none comes.
 bool WaitForFollowedShip(GameApp& game);
 

@@ -1,4 +1,5 @@
 #include "ai/ai_ship.h"
+#include "app/net/game_session.h"
 #include "engine/script/vm.h"
 #include "game/input/action_bindings.h"
 #include "player/ship_tarn.h"
@@ -32,10 +33,12 @@ TEST(NewGame, NobodyBeginsInsideAnotherPlayer) {
     std::vector<TVector<double>> places;
     for (const int player : {0, 7, 8, 80}) {
         GameApp game;
-        game.vm->GetGlobalTable().Member("mpPlayerNumber").Set(player);
-        dmWorld world(*game.vm);
-        world.Load("World.n5c", "Missions/Saves/Deathmatch.n5c");
-        const TVector<double> place = world.FindObject("PlayerShip")->CentrePosition();
+        game.MakeSession();
+        game.multiplayer.playerNumber = player;
+        game.world = std::make_unique<dmWorld>(*game.vm);
+        game.world->Load("World.n5c", "Missions/Saves/Deathmatch.n5c");
+        SpreadPlayers(game);
+        const TVector<double> place = game.world->FindObject("PlayerShip")->CentrePosition();
         for (const TVector<double>& other : places)
             EXPECT_GT((place - other).Length(), 100) << player;
         places.push_back(place);
