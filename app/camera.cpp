@@ -68,10 +68,10 @@ void GameApp::UpdateCamera() {
         camera.TurnHead();
 }
 
-std::optional<float> GameApp::GetFilmNearPlane() const {
+std::optional<GameScene::FilmPlanes> GameApp::GetFilmPlanes() const {
     if (!playerShip || !playerShip->views.ShowsFilm())
         return {};
-    return playerShip->views.film.nearPlane;
+    return FilmPlanes{playerShip->views.film.nearPlane, playerShip->views.film.farPlane};
 }
 
 // A further monitor shows what is seen out of the host's ship.

@@ -106,7 +106,7 @@ public:
     void ShowLetterbox() override;
     void HideLetterbox() override;
     void FadeToBlack() override;
-    std::optional<float> GetFilmNearPlane() const override;
+    std::optional<FilmPlanes> GetFilmPlanes() const override;
     bool IsSeenFromInside(const LiveObject& ship) const override;
     void StartFilmRecording() override;
     void StopFilmRecording() override;

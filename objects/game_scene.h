@@ -68,9 +68,10 @@ public:
     void UpdateLight();                                             // as it is where the player is
     virtual SilhouetteMarker* GetMarker() const { return nullptr; } // the player's display
     virtual bool IsFilmed() const { return false; }                 // every frame becomes a picture
-    virtual std::optional<float> GetFilmNearPlane() const {
-        return {};
-    } // metres: a film shows things from near by
+    struct FilmPlanes {
+        float near, far; // metres
+    };
+    virtual std::optional<FilmPlanes> GetFilmPlanes() const { return {}; }
     virtual bool IsSeenFromInside(const LiveObject& /*ship*/) const { return false; }
 
     // Draw the ships for one pass of a location's or a planet's renderer. Passes 1 to 3 share them out; with

@@ -96,12 +96,17 @@ double Place::FindNearPlane(const TVector<double>& camera) const {
     const bool isByAsteroids =
         description.kind == LocationKind::Asteroid || (ship && std::isfinite(ship->beltDistance));
     const double usual = isByAsteroids ? 1 : HasHullNear(camera) ? ClipPlanes::BeforeShips : 10;
-    const std::optional<float> ofFilm = game.GetFilmNearPlane();
-    return ofFilm ? std::clamp(double(*ofFilm), 0.1, usual) : usual;
+    const auto film = game.GetFilmPlanes();
+    return film ? std::clamp(double(film->near), 0.1, usual) : usual;
 }
 
 Place::ClipPlanes Place::FindObjectPlanes(const TVector<double>& camera) const {
-    return StandsOnGround() ? bodyPlanes : ClipPlanes{FindNearPlane(camera), 200000};
+    if (StandsOnGround())
+        return bodyPlanes;
+    ClipPlanes planes{FindNearPlane(camera)};
+    if (const auto film = game.GetFilmPlanes())
+        planes.farPlane = std::max(planes.nearPlane + 1, double(film->far));
+    return planes;
 }
 
 void Place::CoverBodies(const View& view) {

@@ -158,6 +158,19 @@ TEST_F(Places, ShowFarShipsAtAllHeightsOnce) {
     }
 }
 
+TEST_F(Places, ShowThingsInFilmsAsFarAsThoseWant) {
+    const auto look = [&] {
+        Draw({0, 0, -9000}, {});
+        return Here().GetViewClipPlanes().farPlane;
+    };
+    const double usual = look();
+    ship->views.BeginFilm();
+    ship->views.film.farPlane = 4000;
+    EXPECT_EQ(look(), 4000);
+    ship->views.EndFilm();
+    EXPECT_EQ(look(), usual);
+}
+
 // A ship touches the ground that is seen: a sheet just above it covers it, one just below is covered.
 TEST_F(Places, AreSeenWhereTheyAreTouched) {
     const dmLocation::BasePoint& site = *game->world->FindLocation("Terna")->GetBasePoint(0);
