@@ -110,6 +110,7 @@ void Launcher::Launch() {
     SetStateFor(JustFired, 0.6f);
     if (GetAmmo() == 0 && !IsRemote())
         GetOwner().OnWeaponEmptied(*this);
+    OnLaunched();
 }
 
 Launcher::Missile Launcher::MakeMissile() const {

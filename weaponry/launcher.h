@@ -82,6 +82,7 @@ protected:
     virtual bool LooksAlways(const Missile&) const { return false; }
     // Since it looked last. Puts it where it was next to him.
     virtual bool HasPassedEnemy(Missile&) const { return false; }
+    virtual void OnLaunched() {}
     virtual void OnGone(Missile&) {}
     virtual float GetExplosionSize() const { return 20; }
     virtual bool Spares(const Collidable& /*near*/, const Collidable* /*struck*/) const { return false; }

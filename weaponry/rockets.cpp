@@ -17,6 +17,9 @@ void RocketLauncher::Begin(Missile& missile) {
     missile.isStraight = GetWeapons().collisionMode == Weapons::MeetTargetOnly;
     if (missile.isStraight)
         missile.direction = Towards(missile.place, end);
+}
+
+void RocketLauncher::OnLaunched() {
     if (canBeShot)
         TellScripts("RocketFired");
 }

@@ -8,6 +8,7 @@ class RocketLauncher final : public Launcher {
     void Begin(Missile& missile) override;
     bool Fly(Missile& missile, float time) override;
     bool HasPassedEnemy(Missile& missile) const override;
+    void OnLaunched() override;
     void OnGone(Missile& missile) override;
     bool Spares(const Collidable& near, const Collidable* struck) const override;
     void FlyCurve(Missile& missile, float time);

@@ -105,6 +105,10 @@ TEST_F(Gunnery, LaunchesInPacksUntilNothingIsLeft) {
     ASSERT_EQ(launches.size(), std::size(times));
     for (std::size_t i = 0; i < std::size(times); ++i)
         EXPECT_NEAR(launches[i], times[i], 0.15);
+    std::string told;
+    for (const N5cHandle& event : field->game.vm->PostedEvents())
+        told += event.Member("type").GetString() + " ";
+    EXPECT_TRUE(told.starts_with("SecondaryFired RocketFired SecondaryFired RocketFired ")) << told;
 }
 
 TEST_F(Gunnery, ShootsDownTheRocketsOfOthers) {
