@@ -62,6 +62,7 @@ void InteriorRoom::ReadRoomData(const N5cHandle& data) {
         camera.left = back;
     }
     VisitNumbers(*this, [&](const char* key, float& number) { ReadOptional(data, key, number); });
+    look.isFocused = FindMember(data, "IsFocused").GetNumber() != 0;
     ReadOptional(data, "LightsAmbient", lights.ambient);
     ApplyGamma();
 
@@ -95,6 +96,8 @@ void InteriorRoom::WriteRoomData(Storage& storage) const {
     VisitNumbers(*this, [&](const char* key, float number) {
         storage.WriteText("'").WriteText(key).WriteText("' => ").WriteFloat(number).WriteText(", ");
     });
+    if (look.isFocused)
+        storage.WriteText("'IsFocused' => 1, ");
     vector("LightsAmbient", lights.ambient);
 
     const char* separator = "";

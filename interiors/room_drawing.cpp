@@ -125,8 +125,8 @@ void InteriorRoom::DrawFocusAndBloom() {
     if (!effect || !game.details.IsEnabled(Details::Effects))
         return;
     int flags = 0;
-    if (talk.IsTalking() && game.details.IsEnabled(Details::Focus)) {
-        const std::optional<N5mVector> way = talk.GetWayToSpeaker();
+    if ((look.isFocused || talk.IsTalking()) && game.details.IsEnabled(Details::Focus)) {
+        const std::optional<N5mVector> way = look.isFocused ? std::nullopt : talk.GetWayToSpeaker();
         const float focus = way ? way->Length() : look.focusDistance;
         if (const DrawCallback* measure = effect->BeginDepthPass(focus, look.focusDepth)) {
             DrawScene(DrawWithCallback, measure);

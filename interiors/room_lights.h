@@ -37,6 +37,7 @@ public:
 // What the picture is like as a whole.
 struct RoomLook {
     float focusDistance = 6, focusDepth = 3; // metres
+    bool isFocused = false; // there, as a script wants it; else only in talks, on whoever speaks
     float gamma = 1;
     float bloomKernelSize = 6, bloomStrength = 0.75f;
 };

@@ -80,6 +80,17 @@ constexpr ScriptMember<ValueOwner> Vector(const char* name) {
 float& Fov(InteriorRoom& room) { return room.camera.fov; }
 float& FocusDistance(InteriorRoom& room) { return room.look.focusDistance; }
 float& FocusDepth(InteriorRoom& room) { return room.look.focusDepth; }
+template <auto Get>
+ScriptResult WriteFocus(ValueOwner& owner, N5cResource& value) {
+    const ScriptResult result = WriteRoomNumber<Get>(owner, value);
+    if (result == ScriptResult::Success)
+        owner.room.Get()->look.isFocused = true;
+    return result;
+}
+template <auto Get>
+constexpr ScriptMember<ValueOwner> Focus(const char* name) {
+    return {.name = name, .read = ReadRoomNumber<Get>, .write = WriteFocus<Get>, .exists = IsShown};
+}
 float& Gamma(InteriorRoom& room) { return room.look.gamma; }
 float& BloomKernelSize(InteriorRoom& room) { return room.look.bloomKernelSize; }
 float& BloomStrength(InteriorRoom& room) { return room.look.bloomStrength; }
@@ -179,8 +190,8 @@ constexpr ScriptMember<ValueOwner> RoomMembers[] = {
     Vector<[](InteriorRoom& room) { return room.GetLookDirection(); },
            [](InteriorRoom& room, const N5mVector& ahead) { room.camera.SetDirection(ahead); }>("direction"),
     Number<Fov>("fov"),
-    Number<FocusDistance>("focusDistance"),
-    Number<FocusDepth>("focusDepth"),
+    Focus<FocusDistance>("focusDistance"),
+    Focus<FocusDepth>("focusDepth"),
     Number<Gamma>("gamma"),
     Number<BloomKernelSize>("bloomKernelSize"),
     Number<BloomStrength>("bloomStrength"),

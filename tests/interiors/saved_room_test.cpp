@@ -3,22 +3,36 @@
 #include "ships/ship_docking.h"
 #include "tests/interiors/harbour.h"
 
+// How sharp the picture is below all texts.
+static double MeasureEdges(Player& player) {
+    player.Wait(3);
+    const Picture picture = ReadPicture(DevGetDevice());
+    double edges = 0;
+    for (std::size_t i = picture.pixels.size() / 2; i < picture.pixels.size(); ++i)
+        edges += std::abs(int(picture.pixels[i] >> 8 & 255) - int(picture.pixels[i - 1] >> 8 & 255));
+    return edges;
+}
+
 // The program ends in between.
 TEST(Rooms, AreFoundAgainInSavedGames) {
-    EXPECT_EQ(PlayTarn([](Player& player) {
+    double sharp = 0;
+    EXPECT_EQ(PlayTarn([&](Player& player) {
                   StartGame(player);
                   GameApp& game = TheGame();
                   game.SetInnerObjectByName("Harbour");
                   ASSERT_TRUE(game.GetCurrentInterior());
                   game.GetCurrentInterior()->EnterRoomByName("Bar", true, false);
                   WaitForRoom(player, "Harbour_Bar");
+                  sharp = MeasureEdges(player);
+                  game.vm->RunString("scenario.room.focusDistance = 200; scenario.room.focusDepth = 1;");
+                  EXPECT_LT(MeasureEdges(player), 0.8 * sharp);
                   game.vm->RunString("scenario.room.play('Anim/idle.N5A', '');"
                                      "scenario.room.playFilm('Anim/idle.N5A', '', '', '', 'Round', 1);");
                   game.SaveGame(false, false, "Inside", nullptr, SaveAsBinary);
               }),
               0);
     EXPECT_EQ(PlayTarn(
-                  [](Player& player) {
+                  [&](Player& player) {
                       const auto plays = [] {
                           Storage data;
                           TheGame().GetCurrentInterior()->GetCurrentRoom()->WriteRoomData(data);
@@ -27,6 +41,7 @@ TEST(Rooms, AreFoundAgainInSavedGames) {
                       player.WaitUntil([] { return TheGame().IsInRoom(); }, 60);
                       EXPECT_TRUE(plays()) << "a script may be waiting for its end";
                       WaitForRoom(player, "Harbour_Bar");
+                      EXPECT_LT(MeasureEdges(player), 0.8 * sharp);
                       player.Photograph("found_again.png");
                       RoomFilm& film = TheGame().GetCurrentInterior()->GetCurrentRoom()->film;
                       EXPECT_TRUE(film.IsPlaying() && !film.WillEnd()) << "it goes round";
