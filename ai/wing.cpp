@@ -103,7 +103,9 @@ void Wing::FindShip(std::size_t place) {
 }
 
 void Wing::Greet(std::size_t place) {
-    if (formation == None || !GetLeader())
+    if (formation == None)
+        return ReportInactive(place);
+    if (!GetLeader())
         return;
     const std::size_t first = place == 0 ? 1 : place, end = place == 0 ? members.size() : place + 1;
     for (std::size_t i = first; i < end; ++i)

@@ -19,8 +19,8 @@ class dmShip;
 // Ships that a mission lets fly together. The first one leads, the others keep their places around it.
 // Members may be in other locations: they take their places when they are where the player is.
 //
-// Scripts hear of "WingLeaderDestroyed", "WingShipInactive" (it has nothing to do) and "WingShipJoin" (it has
-// reached its place).
+// Scripts hear of "WingLeaderDestroyed", "WingShipInactive" (it has nothing to do, or comes while there is no
+// formation) and "WingShipJoin" (it has reached its place).
 class Wing final : public ScenarioTask, public AllCollection<Wing> {
 public:
     enum Formation { None, Line, Claw, Cross, Vee, Wall, Carpet, ReverseVee, Chaotic };

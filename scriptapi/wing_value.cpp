@@ -102,12 +102,11 @@ N5cHandle CreateWing(Mission& mission, const CallArguments& arguments) {
     auto& wing = static_cast<Wing&>(mission.tasks.Insert(
         std::make_unique<Wing>(mission.game, static_cast<std::uint32_t>(arguments.Integer(1)))));
     for (std::uint32_t i = 0; i < ships.Count(); ++i)
-        if (dmShip* ship = AsShip(ships.ValueAt(i)); keepsPlaces || (ship && !wing.Has(*ship)))
+        if (dmShip* ship = AsShip(ships.ValueAt(i)); ship ? !wing.Has(*ship) : keepsPlaces)
             wing.Append(ship);
     return MakeWingValue(wing);
 }
 
 N5cHandle FindWingById(Mission&, const CallArguments& arguments) {
-    Wing* const wing = Wing::Find(static_cast<std::uint32_t>(arguments.Integer(0)));
-    return wing ? MakeWingValue(*wing) : ScriptNumber(0);
+    return N5cHandle::New<N5cWing>(Wing::Find(static_cast<std::uint32_t>(arguments.Integer(0))));
 }

@@ -197,6 +197,16 @@ TEST_F(Life, WingsTakeAndGiveBackManyAtOnce) {
 }
 
 // Whatever it says after that: nothing crashes, and what is left can be played and saved.
+// Whoever comes into one without a formation is told of, also when he has something to do.
+TEST_F(Life, WingsTakeEachShipOnceAndTellOfIt) {
+    Run("log = ''; on event(e: 'type' => 'WingShipInactive') { log = log + e.ship.name + ' '; }"
+        "s = scenario.findObject('Scout'); s.ai.setTask('Fly', vector(0, 0, 99000), 50);"
+        "w = scenario.wing({s, s, 0}, 7, true);");
+    Check({{"count(w.ships)", "2"}, {"scenario.findwing(8) and 1 or 0", "0"}});
+    Pass(0.5);
+    EXPECT_EQ(Get("log"), "Scout ");
+}
+
 TEST_F(Life, GoesOnWithWhatIsLeftOfASavedGame) {
     Run("var storable s = scenario.createShip('Fighter', 'Terna', 'enemy', 1, 0, vector(0, 0, 9000), 'New');"
         "s.ai.setTask('Fly', vector(0, 0, 99000), 50); scenario.wing({s, scenario.findObject('Scout')}, 7);"
