@@ -41,7 +41,10 @@ void SetPosition(Record& record, const N5cHandle& value) {
     const TVector<double>* const place = CallArguments::AsPlace(value.Get());
     if (!place)
         throw N5cException("object.position requires vector");
+    const int onGround = record.OnGround;
     MoveObject(record, *place);
+    if (place->LengthSquared() == 0) // no direction: what stands on the ground goes down to it there
+        record.OnGround = onGround;
 }
 
 N5cHandle GetOrientation(Record& record) {

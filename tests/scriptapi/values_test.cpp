@@ -221,7 +221,9 @@ TEST_F(Values, NewObjects) {
         "7000});"
         "o = scenario.createObject('some.n5t', vector(9000, 0, 0));"
         "h = scenario.createObjectLatLong('Harbour Type', 'New Harbour', vector(0, 90, 3000));"
-        "g = scenario.createGateLatLong('Portal', vector(90, 0, 3000));");
+        "g = scenario.createGateLatLong('Portal', vector(90, 0, 3000));"
+        "hut = scenario.createObject('some.n5t', vector(9000, 0, 0), vector(0, 0, 0), true, 30, 0 - 1, "
+        "'Shards');");
     Check({
         {"a.name", "ship_0"},
         {"a.level", "3"},
@@ -237,6 +239,9 @@ TEST_F(Values, NewObjects) {
         {"h.position", "0 0 9000"},
         {"h.friendlyName", "Big"},
         {"g.position", "0 9000 0"},
+        {"hut.onGround", "1"},
+        {"1; hut.position = vector(0, 0, 0); result = hut.onGround", "1"}, // it keeps its place on the map
+        {"1; hut.position = vector(0, 0, 5000); result = hut.onGround", "0"},
         {"scenario.createObject('Gun', vector(1, 0, 0))", "Invalid equipment type for createObject"},
         {"scenario.createShip('Zeppelin', 'Terna')",
          "invalid parameter #1 type for scenario.createShip (the name "
