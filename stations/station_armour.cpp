@@ -10,6 +10,7 @@
 #include "world/station.h"
 
 #include <algorithm>
+#include <cmath>
 #include <string>
 
 namespace {
@@ -100,7 +101,7 @@ bool StationArmour::SetDamage(int node, float DamageNode::*layer, float damage) 
     TArray<DamageNode>* const nodes = GetTaken();
     if (!nodes || node < 0 || node >= GetNodeCount())
         return false;
-    (*nodes)[static_cast<std::uint32_t>(node)].*layer = damage > 0 ? damage : 0; // also for what is no number
+    (*nodes)[static_cast<std::uint32_t>(node)].*layer = std::isfinite(damage) ? damage : 0;
     Settle(node, {});
     return true;
 }

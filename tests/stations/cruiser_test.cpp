@@ -134,6 +134,10 @@ TEST_F(Cruisers, TakeEnergyOnlyWithoutTheirForceField) {
     cruiser->SetNodeArmour(FieldNode, std::numeric_limits<float>::quiet_NaN());
     EXPECT_TRUE(cruiser->IsForceFieldOn());
     EXPECT_EQ(Taken(FieldNode).Armour, 0);
+
+    // A mission may give it more armour than it has.
+    cruiser->SetNodeArmour(FieldNode, -50);
+    EXPECT_EQ(Taken(FieldNode).Armour, -50);
 }
 
 // A dome of light with lightning in its middle, on the surface that was hit.
