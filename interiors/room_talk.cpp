@@ -191,7 +191,7 @@ void RoomTalk::StartVoice() {
     phrase->stage = Phrase::IsHeard;
     window.ShowSpeaker(GetShownName(*phrase->speaker)); // till now the last one's words stood there
     if (!line.sound.IsEmpty())
-        phrase->voice = std::make_unique<Voice>(FindVoiceFile(line.sound));
+        phrase->voice = std::make_unique<Voice>(FindVoiceFile(line.sound, "\""));
     if (RoomPeople::Person* person = room.people.Find(*phrase->speaker);
         person && person->mouth && phrase->voice && !line.video.IsEmpty())
         person->mouth->Load(std::string(line.video), std::string(person->character.persona.lipSync));

@@ -19,10 +19,10 @@ Voice::~Voice() {
         sound->RemoveListener(this);
 }
 
-std::string FindVoiceFile(std::string_view file) {
+std::string FindVoiceFile(std::string_view file, const char* quote) {
     if (FileExists(file))
         return std::string(file);
     NoteMissingFile(file);
-    AppendToFile("sound.txt", "File Not Found: " + std::string(file) + "\n");
+    AppendToFile("sound.txt", std::string("File Not Found: ") + quote + std::string(file) + quote + "\n");
     return "Sound\\Mission01\\default.wav";
 }

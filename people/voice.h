@@ -25,5 +25,6 @@ private:
     std::atomic<bool> ended = false;
 };
 
-// The file itself, or one that stands for all that are missing, with a line in "sound.txt" that says which.
-std::string FindVoiceFile(std::string_view file);
+// The file itself, or one that stands for all that are missing, with a line in "sound.txt" that says which,
+// in quotes when a room wants them.
+std::string FindVoiceFile(std::string_view file, const char* quote = "");
