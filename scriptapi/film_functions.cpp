@@ -70,7 +70,9 @@ static constexpr ScenarioMember FilmMembers[] = {
      }>,
      .write = WriteLive<[](Mission&, const N5cHandle&) {}>,
      .hasParts = true},
-    {.name = "interior", .read = ReadLive<MakeInteriorToken>},
+    {.name = "interior",
+     .read = ReadLive<MakeInteriorToken>,
+     .write = WriteLive<[](Mission&, const N5cHandle&) {}>},
     {.name = "jump", .call = CallLive<JumpPlayer>},
     {.name = "record", .call = CallLive<[](Mission& mission, const Arguments&) {
                            mission.game.StartFilmRecording();
