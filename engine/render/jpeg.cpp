@@ -59,7 +59,7 @@ public:
         , image(image) {}
 
     bool Decode() {
-        if (!BeginsWithImage())
+        if (NextMarker() != StartOfImage)
             return false;
         for (int marker = NextMarker(); marker != EndOfImage; marker = NextMarker())
             if (marker < 0 || !ReadSegment(static_cast<std::uint8_t>(marker)))
@@ -71,15 +71,6 @@ public:
     }
 
 private:
-    // Any marker may have more than one 0xFF before it.
-    bool BeginsWithImage() {
-        std::uint8_t byte = file.Byte();
-        const bool isMarker = byte == 0xFF;
-        while (byte == 0xFF && file.Left() > 0)
-            byte = file.Byte();
-        return isMarker && byte == StartOfImage;
-    }
-
     // Passes over everything up to the next marker; -1 at the end of the file.
     int NextMarker() {
         std::uint8_t before = 0;

@@ -112,6 +112,7 @@ TEST_F(Images, RefuseWhatTheyCannotShow) {
         {"progressive.jpg", Fixture("progressive.jpg"), "Bad File"},
         {"noend.jpg", jpeg.substr(0, jpeg.size() - 2), "Bad File"},
         {"filled.jpg", "\xFF" + jpeg, ""},
+        {"behind.jpg", "something" + jpeg, ""},
         {"nostart.jpg", jpeg.substr(2), "Bad File"},
         {"picture.tga.bak", bmp, "Bad File"},
         {"bmp", bmp, ""}, // a name without a dot is its own extension
