@@ -85,13 +85,15 @@ public:
     double GetShortestJump() const override { return shortest; }
 
 private:
-    // The walls turn for a short while, then they run straight on for a longer one.
+    // Every so often the walls turn for a short while.
     void TwistOn(float time) {
-        constexpr float straight = 5, turning = 1;
-        const bool turns = twistRate != 0;
-        if (position - lastTwistChange > (turns ? turning : straight)) {
-            lastTwistChange = position;
-            twistRate = turns ? 0 : SignedRandom();
+        constexpr float period = 5, turning = 1;
+        const float way = position - twistBegin;
+        if (way > period) {
+            twistBegin = position;
+            twistRate = SignedRandom();
+        } else if (way > turning) {
+            twistRate = 0;
         }
         twist += twistRate * time;
     }
@@ -159,7 +161,7 @@ private:
 
     double lastUpdate = 0;
     float elapsed = 0, position = 0;
-    float twist = 0, twistRate = 0, lastTwistChange = 0;
+    float twist = 0, twistRate = 0, twistBegin = 0;
 };
 
 } // namespace
