@@ -26,6 +26,7 @@ void TarnWorld::Activate() {
     } else if (!game.FindTask<Aurora>()) {
         auto* aurora = new Aurora;
         aurora->Read(settings, "AURORA", "");
+        aurora->deformSpeed = 0; // over planets it keeps its form
         game.AddTask(aurora);
     }
     if (!ground.GetMap().GetSpecialAreas().GetGeysers().empty())
