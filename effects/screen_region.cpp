@@ -38,7 +38,10 @@ std::optional<RECT> ScreenRegion::GetPixels(UINT width, UINT height, LONG more) 
 void ScreenRegion::Clip() const {
     IDirect3DDevice9& device = *DevGetDevice();
     const float planes[][4] = {{1, 0, 0, -left}, {-1, 0, 0, right}, {0, 1, 0, -bottom}, {0, -1, 0, top}};
+    // Triangles that are cut get other depths than the whole ones that lie there already: at the picture's
+    // edges nothing needs to be cut.
+    constexpr float nowhere[4] = {};
     for (DWORD i = 0; i < std::size(planes); ++i)
-        device.SetClipPlane(i, planes[i]);
+        device.SetClipPlane(i, planes[i][3] < 1 ? planes[i] : nowhere);
     device.SetRenderState(D3DRS_CLIPPLANEENABLE, (1u << std::size(planes)) - 1);
 }
