@@ -26,7 +26,7 @@ GlobalTextureSettings GlobalTextureSettings::Read(const std::string& file) {
 }
 
 static std::string GetGlobalTexturePath(const std::string& folder) {
-    const std::string path = ReadPlanetText(folder, "GlobalTex");
+    const std::string path = ReadPlanetPicture(folder, "GlobalTex");
     return path.empty() ? folder + "GlobalTex.tga" : path;
 }
 
@@ -45,15 +45,26 @@ TextureImage MakeGlobeImage(int size, const std::vector<std::uint32_t>& pixels) 
     return image;
 }
 
-// What can't be written, or stands for a file that nobody can use, by that file.
-struct {
+// What can't be written, or stands for a file that nobody can use, by that file and the land that it shows:
+// planets may share a folder.
+struct Unwritten {
+    using Key = std::pair<std::string, std::vector<double>>;
+    static Key MakeKey(const std::string& path, const GroundMap& map) {
+        constexpr int side = 8;
+        std::vector<double> heights;
+        for (int i = 0; i < side * side; ++i)
+            heights.push_back(map.HeightAt({(i % side + 0.5) / side, (i / side + 0.5) / side, 0}));
+        return {path, std::move(heights)};
+    }
+
     std::mutex mutex;
-    std::map<std::string, TextureImage> pictures;
+    std::map<Key, TextureImage> pictures;
 } unwritten;
 
-TextureImage FindUnwritten(const std::string& path) {
+TextureImage FindUnwritten(const std::string& path, const GroundMap& map) {
+    const Unwritten::Key key = Unwritten::MakeKey(path, map);
     const std::lock_guard guard(unwritten.mutex);
-    const auto found = unwritten.pictures.find(path);
+    const auto found = unwritten.pictures.find(key);
     return found == unwritten.pictures.end() ? TextureImage() : found->second;
 }
 
@@ -201,8 +212,9 @@ void MakeReady(TextureImage& picture, const GroundMap& map) {
 
 void KeepUnwritten(const std::string& path, TextureImage picture, const GroundMap& map) {
     MakeReady(picture, map);
+    Unwritten::Key key = Unwritten::MakeKey(path, map);
     const std::lock_guard guard(unwritten.mutex);
-    unwritten.pictures[path] = std::move(picture);
+    unwritten.pictures[std::move(key)] = std::move(picture);
 }
 
 // One without a sea says nothing about that.
@@ -229,7 +241,7 @@ TextureImage LoadGlobalImage(const std::string& folder, const GroundMap& map) {
         MakeReady(picture, map);
     if (!picture.pixels.empty() && !ShowsOtherLand(picture, map))
         return picture;
-    TextureImage painted = FindUnwritten(path);
+    TextureImage painted = FindUnwritten(path, map);
     return painted.pixels.empty() ? picture : painted;
 }
 
@@ -258,7 +270,7 @@ void PrepareGlobalTexture(const GlobalTextureSettings& settings, const std::stri
         case GlobalTextureSettings::PaintOtherSizes:
             return !LoadPixels(path.c_str(), image) || image.width != static_cast<unsigned>(settings.size);
         default:
-            return !FileExists(path) && FindUnwritten(path).pixels.empty();
+            return !FileExists(path) && FindUnwritten(path, map).pixels.empty();
         }
     };
     if (!isWanted())

@@ -111,7 +111,7 @@ void Refine(TextureImage& image) {
 } // namespace
 
 TextureHolder LoadPlanetTexture(const std::string& folder, const char* key, bool withLevels) {
-    const std::string path = ReadPlanetText(folder, key);
+    const std::string path = ReadPlanetPicture(folder, key);
     if (path.empty())
         return nullptr;
     if (std::string_view(key).starts_with("RingsTex"))
@@ -181,6 +181,18 @@ std::string ReadPlanetText(const std::string& folder, std::string_view key, cons
     std::string text;
     IniGetString(text, folder + "planet.ini", section, key);
     return std::string(WithoutQuotes(text));
+}
+
+std::string ReadPlanetPicture(const std::string& folder, std::string_view key) {
+    static constexpr std::string_view fromAfar[][2] = {{"GlobalTex", "SmallGlobalTex"},
+                                                       {"GlobalTex0", "SmallGlobalTex"},
+                                                       {"PoleTex", "SmallPoleTex"},
+                                                       {"PoleTex0", "SmallPoleTex0"},
+                                                       {"PoleTex1", "SmallPoleTex1"}};
+    const std::string path = ReadPlanetText(folder, key);
+    const auto* const other =
+        std::ranges::find(fromAfar, key, [](const std::string_view(&pair)[2]) { return pair[0]; });
+    return path.empty() && other != std::end(fromAfar) ? ReadPlanetText(folder, (*other)[1]) : path;
 }
 
 TextureHolder LoadHeightColours() {

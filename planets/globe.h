@@ -80,6 +80,9 @@ bool HasGlobalMap(const std::string& folder);
 TextureHolder LoadHeightColours();        // of maps: a half is the sea
 constexpr float HeightColourScale = 2.5f; // what the highest amplitude is on them
 std::string ReadPlanetText(const std::string& folder, std::string_view key, const char* section = "COMMON");
+// What a picture's key names, or that of the one for those who are far away: "SmallGlobalTex" and
+// "SmallPoleTex".
+std::string ReadPlanetPicture(const std::string& folder, std::string_view key);
 float ReadWaterGlint(const std::string& folder); // how the sun shines on the sea
 float ReadAirDepth(const std::string& folder);   // of all the air, straight up
 float ReadPlanetNumber(const std::string& folder, const char* key, float other);

@@ -96,8 +96,8 @@ PlanetPainter::PlanetPainter(const std::string& folder, const GroundMap& map, do
     : map(map)
     , radius(radius)
     , globe(LoadGlobalImage(folder, map))
-    , poles{SurfacePicture(ReadPlanetText(folder, "PoleTex0")),
-            SurfacePicture(ReadPlanetText(folder, "PoleTex1"))}
+    , poles{SurfacePicture(ReadPlanetPicture(folder, "PoleTex0")),
+            SurfacePicture(ReadPlanetPicture(folder, "PoleTex1"))}
     , layers{{LoadLayer(folder, 0), LoadLayer(folder, 1)},
              {LoadLayer(folder, 2), LoadLayer(folder, 3)},
              {LoadLayer(folder, 4), LoadLayer(folder, 5)}}

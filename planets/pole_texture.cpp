@@ -7,7 +7,7 @@
 
 // Nothing is left of it where its 60 degrees end.
 TextureHolder LoadPoleTexture(const std::string& folder) {
-    const std::string path = ReadPlanetText(folder, "PoleTex");
+    const std::string path = ReadPlanetPicture(folder, "PoleTex");
     TextureImage image;
     if (path.empty() || !LoadPixels(path.c_str(), image)) {
         image.Clear();
@@ -27,7 +27,8 @@ TextureHolder LoadPoleTexture(const std::string& folder) {
 
 TextureHolder LoadPoleTextures(const std::string& folder) {
     constexpr std::uint32_t size = 256;
-    const SurfacePicture north(ReadPlanetText(folder, "PoleTex0")), south(ReadPlanetText(folder, "PoleTex1"));
+    const SurfacePicture north(ReadPlanetPicture(folder, "PoleTex0")),
+        south(ReadPlanetPicture(folder, "PoleTex1"));
     TextureImage image;
     image.width = 2 * size;
     image.height = size;
