@@ -54,7 +54,7 @@ DxPlanet::DxPlanet(GameScene& game, const std::string& folder, const dmPlanet& p
              ReadPlaneSize(game.settingsPath))
     , globe(MakeGlobe(game, folder, planet.Radius, ground))
     , air(folder, planet.Radius)
-    , haze(folder, planet.Radius)
+    , haze(folder, planet.Radius, Haze::Land)
     , shroud(folder + "shroud.tga")
     , landscape(Landscape::Earth, folder, ground.GetMap(), planet.Radius,
                 GetAirColour(planet, 0, GetAirTop()))

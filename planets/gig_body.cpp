@@ -20,7 +20,7 @@ GigBody::GigBody(const std::string& folder, const dmPlanet& planet, const Ring& 
     , ring(ring)
     , globe(MakeGasGlobe(folder, planet.Radius))
     , air(folder, planet.Radius)
-    , haze(folder, planet.Radius)
+    , haze(folder, planet.Radius, Haze::Clouds)
     , billows(folder, planet.GetRadius(), GroundMap::Clouds)
     , clouds(Landscape::Gas, folder, billows, planet.Radius)
     , pole(LoadPoleTexture(folder)) {}

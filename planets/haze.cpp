@@ -20,13 +20,16 @@ N5mVector MixColours(const N5mVector& from, const N5mVector& to, float part) {
 
 } // namespace
 
-Haze::Haze(const std::string& folder, double radius)
+Haze::Haze(const std::string& folder, double radius, Below below)
     : radius(radius) {
-    const float usualEnd = ReadPlanetNumber(folder, "FOG_END", 0);
-    const float highest = ReadPlanetNumber(folder, "LandscapeFogStartHeight", usualEnd > 0 ? 6000.0f : 0),
-                farthest = ReadPlanetNumber(folder, "LandscapeFogFar", usualEnd);
+    float farthest = ReadPlanetNumber(folder, "LandscapeFogFar", ReadPlanetNumber(folder, "FOG_END", 0));
     nearest = ReadPlanetNumber(folder, "LandscapeFogNear", ReadPlanetNumber(folder, "FOG_START", 0));
     nearest = std::max(nearest, 0.0f);
+    if (farthest <= 0 && below == Land) {
+        nearest = 1000;
+        farthest = 20000;
+    }
+    const float highest = ReadPlanetNumber(folder, "LandscapeFogStartHeight", 6000);
     if (highest > 0 && farthest > nearest) {
         constexpr float hidden = 3; // an optical depth through which a twentieth of the light comes
         density = hidden / (farthest - nearest);

@@ -9,14 +9,16 @@
 // The haze that lies over a planet's ground. The folder's "planet.ini" says how dense it is, and the picture
 // of its air what colours it has by the sun's height:
 //
-//   LandscapeFogStartHeight=6000    metres: hardly any is above. Without the key there is none
+//   LandscapeFogStartHeight=6000    metres: hardly any is above. 0 for none
 //   LandscapeFogNear=500            metres from which on it is seen at the sea's height
 //   LandscapeFogFar=60000           and at which hardly anything else is
 //
-// FOG_START and FOG_END stand for the last two where those are missing.
+// FOG_START and FOG_END stand for the last two where those are missing. Without any of them there is some
+// over land, and none over clouds.
 class Haze {
 public:
-    Haze(const std::string& folder, double radius); // kilometres
+    enum Below { Land, Clouds };
+    Haze(const std::string& folder, double radius, Below below); // kilometres
 
     HazeView See(const BodyView& view) const;
 

@@ -1,5 +1,6 @@
 #include "planets/haze.h"
 
+#include "platform/files.h"
 #include "tests/universe/stage.h"
 
 // What the landing planet's haze hides, and in which colours.
@@ -11,7 +12,7 @@ protected:
         BodyView view;
         view.camera = {0, 6000 + height, 0};
         view.towardsSun = {std::sqrt(1 - sun * sun), sun, 0};
-        return Haze("Universe\\Alba\\Terna\\", 6000).See(view);
+        return Haze("Universe\\Alba\\Terna\\", 6000, Haze::Land).See(view);
     }
 };
 
@@ -31,4 +32,21 @@ TEST_F(HazyGround, HasTheColoursOfTheHour) {
     const N5mVector towards = dusk.GetColour(1), away = dusk.GetColour(-1);
     EXPECT_GT(towards.x, 1.3f * towards.z) << "red towards the sun";
     EXPECT_GT(towards.x / towards.z, 1.3f * away.x / away.z) << "and less so behind one's back";
+}
+
+TEST_F(HazyGround, NeedsNoWord) {
+    const struct {
+        const char* highest;
+        Haze::Below below;
+        float seen;
+    } rows[] = {{"", Haze::Land, 0.9f}, {"0", Haze::Land, 0}, {"", Haze::Clouds, 0}};
+    BodyView view;
+    view.camera = {0, 6000, 0};
+    for (std::size_t i = 0; i < std::size(rows); ++i) {
+        const std::string folder = (start / "hazy").string() + std::to_string(i) + '/';
+        std::filesystem::create_directories(folder);
+        WriteProfileString(folder + "planet.ini", "COMMON", "AtmTex0", "Universe\\Alba\\Terna\\rim.tga");
+        WriteProfileString(folder + "planet.ini", "COMMON", "LandscapeFogStartHeight", rows[i].highest);
+        EXPECT_NEAR(Haze(folder, 6000, rows[i].below).See(view).GetPart(0, 0, 20000), rows[i].seen, 0.1) << i;
+    }
 }
