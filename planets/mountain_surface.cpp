@@ -15,7 +15,7 @@ enum : DWORD { LandSlopes, LandColours, Pole, Craters, KindsOfGround, Details, N
 
 constexpr float LocalDepth = 0.055f; // of what lies on the ground, in parts of its picture's width
 constexpr float LandDepth = 0.04f;   // the same for the map, as it looks from space: steeper than it is
-constexpr int LargestSurface = 4096;
+constexpr std::uint32_t LongestSide = 4096; // of the ground's pictures: all together take 64 MB
 
 TextureImage MakeImage(int width, int height) {
     TextureImage image;
@@ -28,11 +28,10 @@ TextureImage MakeImage(int width, int height) {
 }
 
 // Empty when there is none.
-TextureImage Load(const std::string& folder, const char* key) {
+TextureImage Load(const std::string& folder, const char* key, std::uint32_t longest = ~0u) {
     TextureImage image;
-    const std::string path = ReadPlanetText(folder, key);
-    if (path.empty() || !LoadPixels(path.c_str(), image) ||
-        std::max(image.width, image.height) > LargestSurface)
+    const std::string path = ReadPlanetPicture(folder, key);
+    if (path.empty() || !LoadPixels(path.c_str(), image, longest))
         image.Clear();
     return image;
 }
@@ -41,10 +40,10 @@ TextureHolder MakeTexture(TextureImage image) {
     return TextureHolder(CreateTextureFromImage(image, 0, ImageARGB32, 0));
 }
 
-TextureHolder MakePlain(std::array<std::uint8_t, 4> colour) { // blue, green, red, alpha
+TextureImage MakePlain(std::array<std::uint8_t, 4> colour) { // blue, green, red, alpha
     TextureImage image = MakeImage(1, 1);
     std::ranges::copy(colour, image.pixels.begin());
-    return MakeTexture(std::move(image));
+    return image;
 }
 
 std::uint8_t ColourByte(float value) {
@@ -56,7 +55,7 @@ std::uint8_t ColourByte(float value) {
 template <class Height, class Aside>
 TextureHolder MakeSlopes(const GroundMap::Picture& land, float depth, Height heightAt, Aside asideAt) {
     if (land.size == 0)
-        return MakePlain({255, 128, 128, 128});
+        return MakeTexture(MakePlain({255, 128, 128, 128}));
     TextureImage image = MakeImage(land.size, land.size);
     const float scale = depth * static_cast<float>(land.size) / 2;
     std::uint8_t* pixel = image.pixels.data();
@@ -117,25 +116,34 @@ std::array<Line, 3> FitColours(const TextureImage& image) { // red, green, blue
     return lines;
 }
 
-float GetLight(const TextureImage& image) { // on the average
-    double sum = 0;
-    for (std::size_t i = 0; i < image.pixels.size(); i += 4)
-        sum += image.pixels[i] + image.pixels[i + 1] + image.pixels[i + 2];
-    return image.pixels.empty()
-               ? 0
-               : static_cast<float>(sum / 765 / (static_cast<double>(image.pixels.size()) / 4));
+N5mVector GetColour(const TextureImage& image) { // on the average
+    double red = 0, green = 0, blue = 0;
+    for (std::size_t i = 0; i < image.pixels.size(); i += 4) {
+        blue += image.pixels[i];
+        green += image.pixels[i + 1];
+        red += image.pixels[i + 2];
+    }
+    const double all = 255 * std::max(static_cast<double>(image.pixels.size()) / 4, 1.0);
+    return {static_cast<float>(red / all), static_cast<float>(green / all), static_cast<float>(blue / all)};
 }
 
-// Red, green and blue of dust against those of a grey that is as light. The map has that colour already.
-N5mVector FindTint(const TextureImage& dust, float light) {
+float GetLight(const N5mVector& colour) { return (colour.x + colour.y + colour.z) / 3; }
+
+// Red, green and blue of a picture against those of a grey that is as light.
+N5mVector FindTint(const TextureImage& image) {
     constexpr float least = 0.25f, most = 3; // or other kinds would glow in what dust lacks
-    if (light <= 0)
-        return {1, 1, 1};
-    const std::array<Line, 3> lines = FitColours(dust);
-    const auto tint = [&](const Line& line) {
-        return std::clamp(line.slope + line.start / light, least, most);
+    const N5mVector colour = GetColour(image);
+    const float light = GetLight(colour);
+    const auto tint = [&](float part) { return light > 0 ? std::clamp(part / light, least, most) : 1; };
+    return {tint(colour.x), tint(colour.y), tint(colour.z)};
+}
+
+// What two pictures that lie over each other both have of a colour would be seen twice.
+N5mVector FindCommonTint(const N5mVector& one, const N5mVector& other) {
+    const auto common = [](float a, float b) {
+        return a > 1 ? std::clamp(b, 1.0f, a) : std::clamp(b, a, 1.0f);
     };
-    return {tint(lines[0]), tint(lines[1]), tint(lines[2])};
+    return {common(one.x, other.x), common(one.y, other.y), common(one.z, other.z)};
 }
 
 // Where dust is darker than the rest, that would be burnt.
@@ -165,33 +173,35 @@ MountainSurface::MountainSurface(const std::string& folder, const GroundMap& map
         repeats[i] = static_cast<float>(relief.layers[i].repeats);
     depth = static_cast<float>(relief.amplitude * 3 / relief.width);
 
-    const N5mVector tint = LoadKinds(folder);
     pictures[LandSlopes] = MakeLandSlopes(map.GetLand());
-    pictures[LandColours] = LoadPlanetTexture(folder, "GlobalTex0");
-    if (!pictures[LandColours])
-        pictures[LandColours] = MakePlain(
-            {ColourByte(0.47f * tint.z), ColourByte(0.49f * tint.y), ColourByte(0.51f * tint.x), 255});
-    if (!HasGlobalMap(folder))
-        pictures[NearColours] = LoadPlanetTexture(folder, "GlobalTex1");
+    TextureImage land = Load(folder, "GlobalTex0"),
+                 near = HasGlobalMap(folder) ? TextureImage() : Load(folder, "GlobalTex1");
+    if (land.pixels.empty())
+        land = MakePlain({120, 125, 130, 255});
+    LoadKinds(folder, FindCommonTint(FindTint(land), FindTint(near.pixels.empty() ? land : near)));
+    pictures[LandColours] = MakeTexture(std::move(land));
+    if (!near.pixels.empty())
+        pictures[NearColours] = MakeTexture(std::move(near));
     pictures[Pole] = LoadPoleTexture(folder);
     pictures[Craters] = MakeSlopes(map.GetBumps(), depth);
     pictures[Details] = MakeSlopes(map.GetRelief(), LocalDepth);
 }
 
 // One picture holds all four: how light they are.
-N5mVector MountainSurface::LoadKinds(const std::string& folder) {
+void MountainSurface::LoadKinds(const std::string& folder, const N5mVector& landTint) {
     constexpr std::size_t channels[] = {2, 1, 0, 3};
     constexpr const char* keys[] = {"MountainsTex0", "MountainsTex1", "MountainsTex2", "MountainsTex3"};
     std::array<TextureImage, 4> kinds;
     std::uint32_t across = 1, up = 1;
     for (std::size_t i = 0; i < kinds.size(); ++i) {
-        kinds[i] = Load(folder, keys[i]);
+        kinds[i] = Load(folder, keys[i], LongestSide);
         across = std::max(across, kinds[i].width);
         up = std::max(up, kinds[i].height);
     }
-    std::ranges::transform(kinds, lights.begin(), GetLight);
+    std::ranges::transform(kinds, lights.begin(),
+                           [](const TextureImage& kind) { return GetLight(GetColour(kind)); });
     const float usual = FindUsualLight(lights);
-    const N5mVector tint = FindTint(kinds[0], lights[0]);
+    const N5mVector tint = FindCommonTint(FindTint(kinds[0]), landTint);
     const float whole[] = {usual * tint.x, usual * tint.y, usual * tint.z};
     TextureImage together = MakeImage(static_cast<int>(across), static_cast<int>(up));
     for (std::size_t i = 0; i < kinds.size(); ++i) {
@@ -212,7 +222,6 @@ N5mVector MountainSurface::LoadKinds(const std::string& folder) {
             }
     }
     pictures[KindsOfGround] = MakeTexture(std::move(together));
-    return tint;
 }
 
 void MountainSurface::Bind(StateScope& states) const {

@@ -41,7 +41,7 @@ public:
     double GetTileLength() const { return tileLength; } // of what is seen from near by
 
 private:
-    N5mVector LoadKinds(const std::string& folder); // gives the tint that all of them have
+    void LoadKinds(const std::string& folder, const N5mVector& landTint);
 
     std::array<TextureHolder, PictureCount> pictures;
     // Of the four kinds red, green and blue: by how light they are, and what they always have.

@@ -110,12 +110,13 @@ TerrainMaterialSet::Layers TerrainMaterialSet::LoadLayers(const std::string& fol
     Layers layers;
     TextureImage images[4];
     std::uint32_t size = 0;
+    constexpr std::uint32_t longest = 4096; // pixels: all together take 64 MB
     constexpr const char* names[] = {"tert", "terd", "terd1", "ters"};
     if (!FileExists(folder + names[0] + ending))
         return layers;
     for (int i = 0; i < 4; ++i) {
         TextureImage& image = images[i];
-        if (!image.LoadFile((folder + names[i] + ending).c_str()) || !image.Convert(ImageWork)) {
+        if (!LoadPixels((folder + names[i] + ending).c_str(), image, longest)) {
             if (i == 0)
                 return layers;
             image = images[0];

@@ -25,7 +25,40 @@ IDirect3DTexture9* LoadDdsFile(const char* path) {
     return texture;
 }
 
-// The device reads them. Without an alpha of their own they hold anything in its place.
+// What textures of files may be made of, and images aren't: as ImageWork.
+struct PixelReader {
+    D3DFORMAT format;
+    std::size_t bytes;
+    std::uint32_t (*read)(const char* pixel);
+};
+
+template <class T>
+T ReadAs(const char* pixel) {
+    T value;
+    std::memcpy(&value, pixel, sizeof value);
+    return value;
+}
+
+constexpr std::uint32_t MakeGrey(std::uint32_t light) { return 0xFF000000 | light * 0x10101; }
+
+constexpr PixelReader OtherFormats[] = {
+    // without an alpha there is anything in its place
+    {D3DFMT_X8R8G8B8, 4, [](const char* pixel) { return ReadAs<std::uint32_t>(pixel) | 0xFF000000; }},
+    {D3DFMT_A1R5G5B5, 2,
+     [](const char* pixel) {
+         const std::uint32_t all = ReadAs<std::uint16_t>(pixel);
+         const auto channel = [all](int from) { return (all >> from & 31) * 255 / 31; };
+         return (all >> 15) * 0xFF000000 | channel(10) << 16 | channel(5) << 8 | channel(0);
+     }},
+    {D3DFMT_L8, 1, [](const char* pixel) { return MakeGrey(ReadAs<std::uint8_t>(pixel)); }},
+    {D3DFMT_R32F, 4,
+     [](const char* pixel) {
+         const float light = ReadAs<float>(pixel);
+         return MakeGrey(light > 0 ? static_cast<std::uint32_t>(std::min(light, 1.0f) * 255 + 0.5f) : 0);
+     }},
+};
+
+// The device reads them.
 bool ReadDdsPixels(const char* path, TextureImage& image) {
     constexpr std::uint32_t topFirst = 2;
     const TextureHolder texture(LoadDdsFile(path));
@@ -34,23 +67,57 @@ bool ReadDdsPixels(const char* path, TextureImage& image) {
     UINT pitch = 0;
     if (!texture || FAILED(texture->GetLevelDesc(0, &level)))
         return false;
+    const PixelReader* const other = std::ranges::find(OtherFormats, level.Format, &PixelReader::format);
+    const bool isOther = other != std::end(OtherFormats);
     const DWORD format = DevFormatFromD3D(level.Format); // what it doesn't know would have 32 bits a pixel
-    if (DevFormatToD3D(format) != level.Format && level.Format != D3DFMT_X8R8G8B8)
+    if (!isOther && DevFormatToD3D(format) != level.Format)
         return false;
-    TextureImage read{{}, level.Width, level.Height, 1, ImageCodeOfFormat(format), {}};
+    TextureImage read{{}, level.Width, level.Height, 1, isOther ? ImageWork : ImageCodeOfFormat(format), {}};
     read.pixels.resize(ImageDataSize(read.code, 1, read.width, read.height));
     if (read.pixels.empty() || FAILED(DevLockTexture(texture.get(), 0, bits, pitch)))
         return false;
     const std::size_t length = ImageDataSize(read.code, 1, read.width, 1);
-    for (std::size_t done = 0; done < read.pixels.size(); done += length)
-        std::memcpy(&read.pixels[done], static_cast<const char*>(bits) + done / length * pitch, length);
+    const char* row = static_cast<const char*>(bits);
+    for (std::size_t done = 0; done < read.pixels.size(); done += length, row += pitch) {
+        if (!isOther)
+            std::memcpy(&read.pixels[done], row, length);
+        for (std::size_t x = 0; isOther && x < read.width; ++x) {
+            const std::uint32_t pixel = other->read(row + x * other->bytes);
+            std::memcpy(&read.pixels[done + x * sizeof pixel], &pixel, sizeof pixel);
+        }
+    }
     DevUnlockTexture(texture.get(), 0);
     if (!read.Convert(ImageWork) || !read.ConvertFlipped(topFirst))
         return false;
-    for (std::size_t alpha = 3; level.Format == D3DFMT_X8R8G8B8 && alpha < read.pixels.size(); alpha += 4)
-        read.pixels[alpha] = 255;
     image = std::move(read);
     return true;
+}
+
+// So many times that they fit. Each pixel is the middle of those that it stands for.
+void ShortenSides(TextureImage& image, std::uint32_t longest) {
+    const std::uint32_t across = (image.width - 1) / longest + 1, up = (image.height - 1) / longest + 1,
+                        count = across * up;
+    if (count == 1)
+        return;
+    const std::size_t row = std::size_t{4} * image.width;
+    image.width /= across;
+    image.height /= up;
+    std::vector<std::uint8_t> pixels;
+    pixels.reserve(ImageDataSize(ImageWork, 1, image.width, image.height));
+    std::vector<std::uint32_t> sums;
+    for (std::size_t y = 0; y < std::size_t{image.height} * up; ++y) {
+        if (y % up == 0)
+            sums.assign(std::size_t{4} * image.width, count / 2);
+        const std::uint8_t* from = &image.pixels[y * row];
+        for (std::size_t to = 0; to < sums.size(); to += 4)
+            for (std::uint32_t i = 0; i < across; ++i)
+                for (std::size_t channel = 0; channel < 4; ++channel)
+                    sums[to + channel] += *from++;
+        if (y % up == up - 1)
+            for (const std::uint32_t sum : sums)
+                pixels.push_back(static_cast<std::uint8_t>(sum / count));
+    }
+    image.pixels = std::move(pixels);
 }
 
 bool BuildLevels(TextureImage& image, std::uint32_t mips) {
@@ -108,13 +175,17 @@ bool Fill(IDirect3DTexture9* texture, const TextureImage& image, std::uint32_t l
 
 } // namespace
 
-bool LoadPixels(const char* path, TextureImage& image) {
-    if (GetImageFileType(path) == ImageFileDDS)
-        return ReadDdsPixels(path, image);
-    if (!image.LoadFile(path) || !image.Convert(ImageWork))
-        return false;
-    image.pixels.resize(ImageDataSize(ImageWork, 1, image.width, image.height));
-    image.mipCount = 1;
+bool LoadPixels(const char* path, TextureImage& image, std::uint32_t longest) {
+    if (GetImageFileType(path) == ImageFileDDS) {
+        if (!ReadDdsPixels(path, image))
+            return false;
+    } else {
+        if (!image.LoadFile(path) || !image.Convert(ImageWork))
+            return false;
+        image.pixels.resize(ImageDataSize(ImageWork, 1, image.width, image.height));
+        image.mipCount = 1;
+    }
+    ShortenSides(image, longest);
     return true;
 }
 

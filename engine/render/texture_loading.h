@@ -46,7 +46,8 @@ IDirect3DTexture9* LoadTextureFileEx(const char* path, std::uint32_t flipFlags, 
                                      std::uint32_t mips);
 
 // What a texture shows, in memory, also of DDS files: 32 bits a pixel, one level, the bottom row first.
-bool LoadPixels(const char* path, TextureImage& image);
+// Longer sides are made shorter.
+bool LoadPixels(const char* path, TextureImage& image, std::uint32_t longest = ~0u);
 
 // The image is converted on the way and keeps what it became.
 IDirect3DTexture9* MakeTextureFromImage(TextureImage& image, std::uint32_t flipFlags);

@@ -11,6 +11,7 @@
 #include "platform/files.h"
 #include "tests/universe/stage.h"
 
+#include <array>
 #include <functional>
 
 // Folders of planets by somebody who has never seen ours.
@@ -249,18 +250,58 @@ TEST_F(OwnPlanet, HasOneColourFromAfarAndFromNearBy) {
     WriteWholeFile(dds, file);
     expect(dds, north, south);
 
-    std::string shortPixels = file.substr(0, header); // violet ones, with one bit of alpha
-    const std::uint32_t layout[] = {0x41, 0, 16, 0x7C00, 0x3E0, 0x1F, 0x8000};
-    std::memcpy(&shortPixels[flags], layout, sizeof layout);
-    for (int i = 0; i < width * height; ++i)
-        shortPixels += "\xFF\xFC";
-    for (const std::string& unreadable : {file.substr(0, 1000), shortPixels}) {
-        WriteWholeFile(dds, unreadable);
-        WriteKey("GlobalTex", dds);
-        LoadGlobalTexture(folder, map, TernaRadius);
-        const std::uint32_t painted = GlobeColours(folder, map).At({0.4, 0.5, 0});
-        EXPECT_GT(painted >> 8 & 255, (painted & 255) + 20) << std::hex << painted;
+    const struct {
+        std::uint32_t layout[7]; // flags, a name, bits and masks
+        std::string pixel;
+        std::uint32_t seen;
+    } rows[] = {{{0x41, 0, 16, 0x7C00, 0x3E0, 0x1F, 0x8000}, "\xFF\xFC", 0xFF39FF},
+                {{0x20000, 0, 8, 0xFF, 0, 0, 0}, "\x60", 0x606060},
+                {{4, 114, 0, 0, 0, 0, 0}, {"\0\0\0\x3F", 4}, 0x808080}}; // floats
+    for (const auto& [layout, pixel, seen] : rows) {
+        std::string other = file.substr(0, header);
+        std::memcpy(&other[flags], layout, sizeof layout);
+        for (int i = 0; i < width * height; ++i)
+            other += pixel;
+        WriteWholeFile(dds, other);
+        expect(dds, seen, seen);
     }
+
+    WriteWholeFile(dds, file.substr(0, 1000));
+    LoadGlobalTexture(folder, map, TernaRadius);
+    const std::uint32_t painted = GlobeColours(folder, map).At({0.4, 0.5, 0});
+    EXPECT_GT(painted >> 8 & 255, (painted & 255) + 20) << std::hex << painted;
+}
+
+TEST_F(OwnPlanet, MayShareItsFolder) {
+    const auto colourOf = [&](const GroundMap& map) {
+        std::uint32_t sum = 0;
+        const GlobeColours colours(folder, map);
+        for (int i = 0; i < 100; ++i)
+            sum = sum * 31 + colours.At({(i % 10 + 0.5) / 10, (i / 10 + 0.5) / 10, 0});
+        return sum;
+    };
+    std::vector<std::unique_ptr<GroundMap>> maps;
+    std::vector<std::uint32_t> colours;
+    for (const int number : {1, 2, 3}) {
+        maps.push_back(std::make_unique<GroundMap>(folder, TernaRadius * 1000, GroundMap::Ground, number));
+        PrepareGlobalTexture({.size = 64}, folder, *maps.back(), TernaRadius);
+        LoadGlobalTexture(folder, *maps.back(), TernaRadius);
+        colours.push_back(colourOf(*maps.back()));
+    }
+    for (std::size_t i = 0; i < maps.size(); ++i)
+        EXPECT_EQ(colourOf(*maps[i]), colours[i]) << i;
+}
+
+// What is seen from afar serves near by, too, when nothing else is named.
+TEST_F(OwnPlanet, MayHaveNothingButPicturesFromAfar) {
+    constexpr std::uint32_t land = 0xFF804020;
+    Paint("GlobalInfoMap.tga", 0xFF809200);
+    WriteKey("SmallGlobalTex", Paint("small.tga", land));
+    const GroundMap map(folder, TernaRadius * 1000);
+    PrepareGlobalTexture({}, folder, map, TernaRadius);
+    EXPECT_EQ(GlobeColours(folder, map).At({0.5, 0.5, 0}) | 0xFF000000, land);
+    for (const char* key : {"GlobalTex0", "PoleTex", "PoleTex0", "PoleTex1"})
+        EXPECT_EQ(ReadPlanetPicture(folder, key).empty(), std::string(key) != "GlobalTex0") << key;
 }
 
 TEST_F(OwnPlanet, MayHaveItsBumpsInAnyKindOfFile) {
@@ -398,13 +439,36 @@ TEST_F(OwnPlanet, MayBeAMoonWithDarkDust) {
     EXPECT_GT(picture.At(Width / 2, Height / 2) & 255, 30u);
 }
 
-// All of its pictures have that colour, and it is seen once.
+// What several of its pictures have of a colour is seen once. Grey rocks stay grey.
 TEST_F(OwnPlanet, MayBeAColouredMoon) {
-    PaintMoon(0xFF905030, 0xFF905030, 0xFF704028);
-    for (const double height : {2000, 30, 3}) {
-        const std::uint32_t seen = LookAtMoon(height).At(Width / 2, Height / 2);
-        EXPECT_NEAR(double(seen >> 16 & 255) / (seen & 255), 3, 0.5) << height << ' ' << std::hex << seen;
+    constexpr std::uint32_t grey = 0xFF808080, brown = 0xFF905030;
+    const struct {
+        std::uint32_t globe, dust, rock;
+    } rows[] = {{brown, brown, 0xFF704028}, {grey, brown, grey}, {brown, grey, grey}};
+    for (const auto& [globe, dust, rock] : rows) {
+        PaintMoon(globe, dust, rock);
+        for (const double height : {2000, 30, 3}) {
+            SCOPED_TRACE(testing::Message() << std::hex << globe << ' ' << dust << ' ' << std::dec << height);
+            const Picture picture = LookAtMoon(height);
+            std::array<double, 2> tints{0, 3}; // red for each part of blue: the most and the least
+            for (const D3DCOLOR pixel : picture.pixels)
+                if (const double blue = pixel & 255; blue > 40) {
+                    const double tint = (pixel >> 16 & 255) / blue;
+                    tints = {std::max(tints[0], tint), std::min(tints[1], tint)};
+                }
+            EXPECT_NEAR(tints[0], 3, 0.5);
+            EXPECT_GT(tints[1], 0.95);
+        }
     }
+}
+
+// A strip that is longer than others are wide.
+TEST_F(OwnPlanet, MayHaveLargePicturesOfItsGround) {
+    PaintMoon(0xFF808080, 0xFF808080, 0xFF808080);
+    constexpr int length = 9000;
+    ASSERT_TRUE(WriteTga(folder + "rock.tga", length, 2, std::vector<std::uint32_t>(2 * length, 0xFF905030)));
+    const std::uint32_t seen = LookAtMoon(3).At(Width / 2, Height / 2);
+    EXPECT_GT(seen >> 16 & 255, 2 * (seen & 255)) << std::hex << seen;
 }
 
 // Their inner edge lies below in the picture.
