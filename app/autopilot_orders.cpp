@@ -74,10 +74,7 @@ void Answer(GameApp& game, bool obeys) {
 // All that was to do is done, and the next mission hasn't begun.
 bool IsBetweenTasks(const Scenario& scenario) {
     const Mission* const mission = scenario.GetMission();
-    return mission && !mission->goals.empty() &&
-           std::ranges::none_of(mission->goals, [](const MissionTask& task) {
-               return task.visible && task.state == MissionTask::Active;
-           });
+    return mission && !mission->goals.empty() && std::ranges::none_of(mission->goals, &MissionTask::IsOpen);
 }
 
 // Without a target most orders mean nothing.

@@ -248,8 +248,10 @@ void GameApp::TellOfSave(const SaveNews& news) {
         PlayRefusal();
     if (menu)
         menu->ForEachPage([&](MenuPage& page) { page.OnGameSaved(news.saved, Localise(news.text)); });
+    else if (scenario && news.saved)
+        scenario->pager.Add(Localise(news.text), Pager::Remark);
     else if (scenario)
-        scenario->pager.Add(Localise(news.text), news.saved ? Pager::Remark : Pager::News);
+        scenario->pager.AddAtOnce(Localise(news.text)); // a moment later it may be possible
 }
 
 // It has a frame's time to be drawn, or the game would halt.

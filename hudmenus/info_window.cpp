@@ -127,11 +127,18 @@ void InfoWindow::ShowTasks() {
 
 void InfoWindow::WriteTasksOnPager() const {
     const Mission* const mission = game.scenario ? game.scenario->GetMission() : nullptr;
-    for (const MissionTask& goal : mission ? mission->goals : std::vector<MissionTask>())
-        if (goal.visible && goal.state == MissionTask::Active)
-            game.scenario->pager.Add(
-                game.actionBindings->NameInputs(FillIn(Localise("pager_mission_task"), goal.text.View())),
-                Pager::Speech);
+    for (const MissionTask& goal : mission ? mission->goals : std::vector<MissionTask>()) {
+        if (!goal.IsOpen())
+            continue;
+        const auto isOpen = [mission = WeakReference<const Mission>(mission), text = goal.text] {
+            return mission && std::ranges::any_of(mission->goals, [&](const MissionTask& task) {
+                       return task.IsOpen() && task.text == text;
+                   });
+        };
+        game.scenario->pager.Add(
+            game.actionBindings->NameInputs(FillIn(Localise("pager_mission_task"), goal.text.View())),
+            Pager::Speech, isOpen);
+    }
 }
 
 void InfoWindow::ShowPilot() {

@@ -53,7 +53,8 @@ ExternTowerRoom::ExternTowerRoom(const Plan& plan)
     sounds.Load(*port, "Sound/Weapons/Redirorofire.ogg", 20);
     const int key = game.actionBindings ? game.actionBindings->FindKeyForAction(Action::AutoMouseMode) : -1;
     if (key >= 0 && game.scenario && !plan.restoring) // a saved game keeps the line
-        game.scenario->pager.Add(FillIn(Localise("pager_gun_tower"), game.actionBindings->GetKeyName(key)));
+        game.scenario->pager.Add(FillIn(Localise("pager_gun_tower"), game.actionBindings->GetKeyName(key)),
+                                 Pager::News, [manned = tower] { return manned && manned->IsManned(); });
 }
 
 ExternTowerRoom::~ExternTowerRoom() {

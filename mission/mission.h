@@ -24,6 +24,8 @@ struct MissionTask {
     bool primary = true;
     bool visible = true;
     State state = Active;
+
+    bool IsOpen() const { return visible && state == Active; }
 };
 
 // Where a script sends the player. The next frame takes him there.

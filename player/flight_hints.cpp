@@ -71,7 +71,7 @@ void FlightHints::WatchBrakes(float time) {
     if (!ship.warnings.RunsOrbitalDrive())
         toldOfBrakes = false;
     else if (brakedInVain > moment && !std::exchange(toldOfBrakes, true))
-        ship.ShowOnPager("pager_orbital_brake");
+        ship.ShowOnPager("pager_orbital_brake", [this] { return ship.warnings.RunsOrbitalDrive(); });
 }
 
 // The automatic landing hovers until it is asked again. Along a wall or over a mast it hardly comes down.
@@ -85,7 +85,7 @@ void FlightHints::WatchLanding(float time) {
     const bool isInVain = landing && !hovers && !ship.HasCollidable() && ship.GetSpeed() < slow;
     const float before = std::exchange(landsInVain, isInVain ? landsInVain + time : 0);
     if (before < patience && landsInVain >= patience)
-        ship.ShowOnPager("pager_landing_blocked");
+        ship.ShowOnPager("pager_landing_blocked", [this] { return landsInVain > 0; });
 }
 
 // The denser the air, the slower the orbital drive: down to the ground he would need minutes.
@@ -98,6 +98,8 @@ void FlightHints::WatchDescent() {
              ship.warnings.GetSinkingSpeed() > sinking && !ship.app.IsCutScene() &&
              !(target && IsHighAbove(ship.app, target->CentrePosition()))) {
         toldOfDescent = true;
-        ship.ShowOnPager("pager_slow_descent");
+        ship.ShowOnPager("pager_slow_descent", [this] {
+            return ship.warnings.RunsOrbitalDrive() && ship.GetAI().GetTaskCount() == 0;
+        });
     }
 }

@@ -35,9 +35,17 @@ static std::string WithInputs(const RunningGame& app, const char* textId) {
     return app.actionBindings ? app.actionBindings->NameInputs(text) : text;
 }
 
-void SpeakingShip::ShowOnPager(const char* textId) const {
-    if (app.scenario)
-        app.scenario->pager.Add(WithInputs(app, textId));
+void SpeakingShip::AddToPager(std::string_view text, const Condition& isTrue) const {
+    if (!app.scenario)
+        return;
+    Pager::Condition isStillTrue;
+    if (isTrue)
+        isStillTrue = [ship = WeakReference<const SpeakingShip>(this), isTrue] { return ship && isTrue(); };
+    app.scenario->pager.Add(text, Pager::News, isStillTrue);
+}
+
+void SpeakingShip::ShowOnPager(const char* textId, const Condition& isTrue) const {
+    AddToPager(WithInputs(app, textId), isTrue);
 }
 
 void SpeakingShip::Answer(const char* textId) const {
@@ -51,24 +59,35 @@ void SpeakingShip::ShowDanger(const char* textId) const {
 }
 
 // Once for each break: what he does without from now on.
-void SpeakingShip::TellOfBreak(Message message, const char* textId) const {
+void SpeakingShip::TellOfBreak(Message message, const char* textId, const Condition& isTrue) const {
     if (CanSay(message))
-        ShowOnPager(textId);
+        ShowOnPager(textId, isTrue);
     Say(message);
 }
 
 void SpeakingShip::OnWeaponDamaged(const Weapon& weapon) {
     const dmWeaponInfo* const type = weapon.GetInfo();
+    const ShipWeapon* const slot = weapon.GetSlot();
+    if (!type || !slot)
+        return;
+    const auto isStillBroken = [this, type, port = slot->PortNumber] {
+        const Weapon* const now = GetWeapons().FindByDescription(port); // he may have bought another one
+        return now && now->GetInfo() == type && !now->IsEnabled();
+    };
     const char* const text = weapon.kind == Weapon::Secondary ? "pager_broken_launcher" : "pager_broken_gun";
-    if (type && app.scenario)
-        app.scenario->pager.Add(FillIn(Localise(text), type->ShortName.CharPtr()));
+    AddToPager(FillIn(Localise(text), type->ShortName.CharPtr()), isStillBroken);
 }
 
 // In an arcade flight they aren't missed.
 void SpeakingShip::OnOrientationEnginesDamaged() {
     if (GetPhysicsMode() == PhysicsMode::Arcade)
         return Say(OnBoardComputer::DamageOrientEngines);
-    TellOfBreak(OnBoardComputer::DamageOrientEngines, "pager_broken_manoeuvres");
+    TellOfBreak(OnBoardComputer::DamageOrientEngines, "pager_broken_manoeuvres", [this] {
+        int system = FirstManoeuvreEngine;
+        while (system <= LastNamedSystem && IsSystemWorking(system))
+            ++system;
+        return system <= LastNamedSystem;
+    });
 }
 
 // At once: whoever has found it himself would read it too late.
@@ -87,9 +106,14 @@ void SpeakingShip::OnOverheatDanger() {
 
 // ---- Stations
 
-void SpeakingShip::ShowOf(const Exterior& station, const char* textId) const {
-    if (const dmLocationObject* record = station.GetDescription(); record && app.scenario)
-        app.scenario->pager.Add(FillIn(Localise(textId), record->Name.CharPtr()));
+void SpeakingShip::ShowOf(const Exterior& station, const char* textId, const Condition& isTrue) const {
+    if (const dmLocationObject* record = station.GetDescription())
+        AddToPager(FillIn(Localise(textId), record->Name.CharPtr()), isTrue);
+}
+
+bool SpeakingShip::IsFreeToDock(const Exterior& station) const {
+    const ShipDocking& docking = GetDocking();
+    return docking.GetSite() == &station && !docking.HoldsShip() && !docking.IsLeaving();
 }
 
 void SpeakingShip::OnStationNear(const Exterior& station) {
@@ -98,7 +122,18 @@ void SpeakingShip::OnStationNear(const Exterior& station) {
     const bool isHunting = target && target->Hostility == Enemy,
                isFlown = task && (target != record || std::string_view(task->GetTypeName()) == "Dock");
     if (record && !isHunting && !isFlown) // past it, or in
-        ShowOf(station, "pager_docking_near");
+        ShowOf(station, "pager_docking_near", [this, &station] { return IsFreeToDock(station); });
+}
+
+void SpeakingShip::OnWayTaken(const Exterior& station) {
+    ShowOf(station, "pager_docking_taken", [this, taken = WeakReference<const Exterior>(&station)] {
+        return taken && !taken->IsFreeFor(*this);
+    });
+}
+
+void SpeakingShip::OnWayFree(const Exterior& station) {
+    ShowOf(station, "pager_docking_free",
+           [this, &station] { return IsFreeToDock(station) && station.IsFreeFor(*this); });
 }
 
 void SpeakingShip::OnDockingRefused(DockingFault fault) {
@@ -108,7 +143,12 @@ void SpeakingShip::OnDockingRefused(DockingFault fault) {
                 : fault == DockingFault::TiltedLeft  ? "pager_docking_tilted_left"
                 : fault == DockingFault::TiltedRight ? "pager_docking_tilted_right"
                 : fault == DockingFault::TooSlow     ? "pager_docking_too_slow"
-                                                     : "pager_docking_turning");
+                                                     : "pager_docking_turning",
+                [this] { return GetDocking().GetCheckPoint() == 0; }); // until he starts again
+}
+
+void SpeakingShip::OnDockingStarted() {
+    ShowOnPager("pager_docking_started", [this] { return GetDocking().IsOnItsWay(); });
 }
 
 void SpeakingShip::OnWaitingInDock() { ShowWayOut("pager_docked", Action::Engine_Fwd); }
@@ -150,7 +190,11 @@ void SpeakingShip::OnOrdersDone() {
     }
     ShowOnPager(target->Hostility == Enemy                                       ? "pager_above_enemy"
                 : GetAI().FindLandingFault() == AIShip::LandingFault::WithoutAir ? "pager_landing_without_air"
-                                                                                 : "pager_above_target");
+                                                                                 : "pager_above_target",
+                [this, target] {
+                    return target == GetSelectedWorldObject() && GetAI().GetTaskCount() == 0 &&
+                           !GetCollidable() && !GetDocking().HoldsShip();
+                });
 }
 
 void SpeakingShip::OnAutopilotReleased() {

@@ -3,6 +3,9 @@
 #include "player/on_board_computer.h"
 #include "ships/ship.h"
 
+#include <functional>
+#include <string_view>
+
 class RunningGame;
 
 // A ship whose computer says what happens to it.
@@ -16,10 +19,12 @@ public:
 
     void Say(Message message) const;
     bool CanSay(Message message) const; // it hasn't said so just now
-    void ShowOnPager(const char* textId) const;
+    // What tells of a state isn't shown any more once that is over, or the ship has gone.
+    using Condition = std::function<bool()>;
+    void ShowOnPager(const char* textId, const Condition& isTrue = {}) const;
     void Answer(const char* textId) const;     // a key, which is done before anything else is read
     void ShowDanger(const char* textId) const; // at once, near the middle
-    void ShowOf(const Exterior& station, const char* textId) const; // with its name
+    void ShowOf(const Exterior& station, const char* textId, const Condition& isTrue) const; // with its name
     void ShowWayOut(const char* textId, int action) const;          // with the name of its key
 
     void OnNoTarget() override { Say(OnBoardComputer::NoTarget); }
@@ -44,10 +49,10 @@ public:
     void OnLandingGearUp() override { Say(OnBoardComputer::ShassiOff); }
 
     void OnStationNear(const Exterior& station) override;
-    void OnWayTaken(const Exterior& station) override { ShowOf(station, "pager_docking_taken"); }
-    void OnWayFree(const Exterior& station) override { ShowOf(station, "pager_docking_free"); }
+    void OnWayTaken(const Exterior& station) override;
+    void OnWayFree(const Exterior& station) override;
     void OnDockingRefused(DockingFault fault) override;
-    void OnDockingStarted() override { ShowOnPager("pager_docking_started"); }
+    void OnDockingStarted() override;
     void OnDocked() override { Say(OnBoardComputer::Planting); }
     void OnWaitingInDock() override;
     void OnWaitingOnPad() override;
@@ -58,30 +63,43 @@ public:
     void OnDamagePassed40() override { Say(OnBoardComputer::ContainmentCargoLost); }
     void OnDamagePassed80() override { Say(OnBoardComputer::ContainmentCabineLost); }
     void OnEnergySystemDamaged() override {
-        TellOfBreak(OnBoardComputer::ShieldDamaged, "pager_broken_energy");
+        TellOfBreak(OnBoardComputer::ShieldDamaged, "pager_broken_energy", WhileBroken(EnergySystem));
     }
-    void OnFuelSystemDamaged() override { TellOfBreak(OnBoardComputer::BoosterDamaged, "pager_broken_fuel"); }
+    void OnFuelSystemDamaged() override {
+        TellOfBreak(OnBoardComputer::BoosterDamaged, "pager_broken_fuel", WhileBroken(FuelSystem));
+    }
     void OnNavigationDamaged() override {
-        TellOfBreak(OnBoardComputer::RadarDamaged, "pager_broken_navigation");
+        TellOfBreak(OnBoardComputer::RadarDamaged, "pager_broken_navigation", WhileBroken(NavigationSystem));
     }
     void OnLifeSystemDamaged() override { Say(OnBoardComputer::DamageLifeSystem); }
-    void OnShassiDamaged() override { TellOfBreak(OnBoardComputer::ShassiDamaged, "pager_broken_gear"); }
+    void OnShassiDamaged() override {
+        TellOfBreak(OnBoardComputer::ShassiDamaged, "pager_broken_gear", WhileBroken(ShassiSystem));
+    }
     void OnOrbitalEnginesDamaged() override {
-        TellOfBreak(OnBoardComputer::DamageOrbitalEngines, "pager_broken_orbital");
+        TellOfBreak(OnBoardComputer::DamageOrbitalEngines, "pager_broken_orbital",
+                    WhileBroken(OrbitalEngines));
     }
     void OnPlanetaryEnginesDamaged() override {
-        TellOfBreak(OnBoardComputer::DamagePlanetaryEngines, "pager_broken_planetary");
+        TellOfBreak(OnBoardComputer::DamagePlanetaryEngines, "pager_broken_planetary",
+                    WhileBroken(PlanetaryEngines));
     }
     void OnOrientationEnginesDamaged() override;
     void OnWeaponDamaged(const Weapon& weapon) override;
-    void OnAutopilotDamaged() override { ShowOnPager("pager_onAutopilotDamaged"); }
+    void OnAutopilotDamaged() override {
+        ShowOnPager("pager_onAutopilotDamaged", WhileBroken(AutopilotSystem));
+    }
 
     void OnOrdersDone() override;
     void OnAutopilotEngaged() override;
     void OnAutopilotReleased() override;
 
 private:
-    void TellOfBreak(Message message, const char* textId) const;
+    Condition WhileBroken(int system) const {
+        return [this, system] { return !IsSystemWorking(system); };
+    }
+    void TellOfBreak(Message message, const char* textId, const Condition& isTrue) const;
+    void AddToPager(std::string_view text, const Condition& isTrue) const;
+    bool IsFreeToDock(const Exterior& station) const;
 
     double engagedAt = 0; // seconds of game time: the autopilot, by an order
 };

@@ -25,10 +25,10 @@ void Warnings::Load(std::string_view shipFile) {
 
 // As long as its navigation works, the ship puts it out by itself.
 static void WatchFire(const ShipTarn& ship) {
-    if (ship.IsSystemWorking(NavigationSystem) || !ship.HasBurningFire() ||
-        !ship.CanSay(OnBoardComputer::BortSystemDamages))
+    const auto burns = [&ship] { return !ship.IsSystemWorking(NavigationSystem) && ship.HasBurningFire(); };
+    if (!burns() || !ship.CanSay(OnBoardComputer::BortSystemDamages))
         return;
-    ship.ShowOnPager("pager_fire");
+    ship.ShowOnPager("pager_fire", burns);
     ship.Say(OnBoardComputer::BortSystemDamages);
 }
 

@@ -23,6 +23,7 @@ const Weapons& Ship::GetWeapons() const { return parts->weapons; }
 AIShip& Ship::GetAI() { return parts->pilot; }
 const AIShip& Ship::GetAI() const { return parts->pilot; }
 ShipDocking& Ship::GetDocking() { return parts->docking; }
+const ShipDocking& Ship::GetDocking() const { return parts->docking; }
 ShipEmblems& Ship::GetEmblems() { return parts->emblems; }
 
 Ship::Cannon* Ship::GetCannon(int index) {

@@ -46,6 +46,7 @@ public:
     AIShip& GetAI(); // its pilot
     const AIShip& GetAI() const;
     ShipDocking& GetDocking();
+    const ShipDocking& GetDocking() const;
     ShipEmblems& GetEmblems();
     Cannon* GetCannon(int index); // null for a bad index
 

@@ -95,11 +95,18 @@ void Pager::PutInQueue(Line line, bool first) {
     waiting.insert(std::ranges::find_if_not(waiting, isBefore), std::move(line));
 }
 
-void Pager::Add(std::string_view text, Weight weight) {
+void Pager::ForgetWhatIsOver() {
+    std::erase_if(waiting, [](const Line& line) { return line.isTrue && !line.isTrue(); });
+}
+
+void Pager::Add(std::string_view text, Weight weight, const Condition& isTrue) {
     AddToHistory(text);
+    ForgetWhatIsOver(); // it may have begun again
     if (Lines added = Wrap(text, weight); !Repeats(added))
-        for (Line& line : added)
+        for (Line& line : added) {
+            line.isTrue = isTrue;
             PutInQueue(std::move(line), false);
+        }
 }
 
 // It takes the place of earlier answers, which nobody waits for any more. When nobody has read the others
@@ -210,6 +217,7 @@ void Pager::Update(float time) {
     }
     if (danger.blinking > 0 && (danger.blinking -= time) <= 0)
         danger = {};
+    ForgetWhatIsOver();
     if (!waiting.empty() && quiet > LastTime)
         lines.clear(); // they have faded
     while (!waiting.empty() && MakeRoomForNext()) {

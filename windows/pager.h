@@ -1,6 +1,7 @@
 #pragma once
 
 #include <deque>
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -10,15 +11,18 @@ class N5fFont;
 class Storage;
 
 // Short messages at the top of the screen: three lines at most, the newest below. They blink at first and
-// vanish when nothing new comes. When there is no room, the whole message that weighs least goes first. A
-// danger stands below the middle, where whoever fights looks.
+// vanish when nothing new comes. When there is no room, the whole message that weighs least goes first, and
+// others wait: what isn't true any more when its turn comes isn't shown. A danger stands below the middle,
+// where whoever fights looks.
 class Pager {
 public:
     Pager();
     ~Pager();
 
     enum Weight { Remark, News, Speech }; // that all is well, what has happened, what people say and want
-    void Add(std::string_view text, Weight weight = News); // what is still read only blinks again
+    using Condition = std::function<bool()>;
+    // What is still read only blinks again. Whatever tells of a state says as long as what it is true.
+    void Add(std::string_view text, Weight weight = News, const Condition& isTrue = {});
     void AddAtOnce(std::string_view text);    // an answer: it doesn't wait for what was said before
     void Warn(std::string_view text);         // of a danger, which is seen for some seconds
     void AddToHistory(std::string_view text); // without showing it
@@ -36,6 +40,7 @@ public:
         std::string message{}; // of which it is a part
         float seen = 0;        // seconds
         bool isAnswer = false; // it came at once
+        Condition isTrue{};    // none: for good
     };
     const std::vector<Line>& GetLines() const { return lines; }
     const Line& GetDanger() const { return danger; } // without a text when there is none
@@ -49,6 +54,7 @@ private:
     using Lines = std::vector<Line>;
     N5fFont& GetFont();
     Lines Wrap(std::string_view text, Weight weight);
+    void ForgetWhatIsOver();
     bool Repeats(const Lines& added);
     Lines::iterator FindLeast(Weight coming, bool atOnce); // the end when all have to stay
     Lines TakeMessage(const Line& part);

@@ -112,3 +112,18 @@ TEST(Pager, KeepsLongestWhatPeopleSay) {
     EXPECT_EQ(pager.ShowAfter(8.1f), "joke the panel and the map ")
         << "its end doesn't push out its beginning";
 }
+
+TEST(Pager, LeavesOutWhatIsOverBeforeAnybodyCouldReadIt) {
+    SeenPager pager;
+    bool isBroken = true, burns = true;
+    const Pager::Condition whileBroken = [&] { return isBroken; };
+    pager.Add("one\ntwo\nthree", Pager::Speech);
+    pager.ShowAfter(0);
+    pager.Add("a gun is broken", Pager::News, whileBroken);
+    pager.Add("fire", Pager::News, [&] { return burns; });
+    isBroken = false;
+    EXPECT_EQ(pager.ShowAfter(8.1f), "fire ");
+    burns = false;
+    EXPECT_EQ(pager.ShowAfter(1), "fire ") << "he may be reading it";
+    EXPECT_EQ(pager.GetHistory().size(), 3u) << "it was so";
+}

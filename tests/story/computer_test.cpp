@@ -201,3 +201,32 @@ TEST(Story, ExplainsOnlyWhatTheAutopilotDoesNotDoAlready) {
         }
     });
 }
+
+// They wait behind what people say, and a repair may come first.
+TEST(Story, SaysNothingOfBreaksThatAreRepaired) {
+    PlayStory([](Player& player, Reader& reader) {
+        reader.StepBy(0.1f);
+        Ship& ship = Pilot::Ship();
+        Weapons& weapons = ship.GetWeapons();
+        int launcher = 0;
+        while (weapons[launcher].kind != Weapon::Secondary)
+            ++launcher;
+        for (const bool isRepaired : {false, true}) {
+            reader.Run("scenario.page('One.'); scenario.page('Two.'); scenario.page('Three.');");
+            player.Wait();
+            for (const int system :
+                 {+ShassiSystem, +AutopilotSystem, FirstWeaponSlot + weapons[launcher].GetSlot()->PortNumber})
+                ship.SetSystemDamaged(system, true);
+            if (isRepaired)
+                ship.Repair();
+            std::string read;
+            reader.game.framesToSkip = 400; // the computer doesn't repeat itself sooner
+            for (int i = 0; i < 400; ++i, player.Wait())
+                for (const Pager::Line& line : reader.game.scenario->pager.GetLines())
+                    if (read.find(line.text) == read.npos)
+                        read += line.text + "\n";
+            for (const char* const broken : {"gear is broken", "launcher is broken", "autopilot is damaged"})
+                EXPECT_EQ(read.find(broken) == read.npos, isRepaired) << read;
+        }
+    });
+}
