@@ -47,6 +47,14 @@ TEST(Story, WaitsForWhoeverCatchesHisBreath) {
         player.Press(reader.game.actionBindings->FindFreeDigits()[0]); // he is ready
         player.WaitUntil([&] { return reader.GetTitle().starts_with("Mission 4"); }, 60);
 
+        reader.Run("nextMission('Missions/Ground.n5c', 2);");
+        reader.game.clock.fixedStepMode = false;
+        player.WaitUntil([&] { return reader.game.phone->MayBeAnswered(); }, 60);
+        reader.game.clock.fixedStepMode = true;
+        reader.game.phone->HangUp();
+        watch(240);
+        EXPECT_TRUE(reader.GetTitle().starts_with("Mission 4")) << "he hasn't said that he is ready";
+
         reader.Run("nextMission('Missions/Cruiser.n5c', 2);"
                    "scenario.setSelectedObject(scenario.findObject('Free Port'));");
         watch(60);
