@@ -4,6 +4,7 @@
 #include "effects/environment_cube_map.h"
 #include "effects/explosion_billboards.h"
 #include "effects/screen_effect.h"
+#include "engine/core/string_table.h"
 #include "engine/gui/console.h"
 #include "engine/render/scene_lights.h"
 #include "engine/script/vm.h"
@@ -11,6 +12,7 @@
 #include "game/end_game_screen.h"
 #include "interiors/interior.h"
 #include "interiors/subtitles.h"
+#include "objects/scenario.h"
 #include "objects/scene_light.h"
 #include "universe/sky.h"
 
@@ -190,6 +192,13 @@ void ForgetLights(Frame& frame) {
 
 // ---- The end
 
+// Windows that stop the game say enough.
+void DrawPause(const GameApp& game) {
+    const bool isBehindWindow = game.hudMenu && game.hudMenu->IsMenuActive();
+    if (game.IsPaused() && !isBehindWindow && game.scenario)
+        game.scenario->pager.DrawNotice(Localise("pager_paused"));
+}
+
 void DrawTexts(Frame& frame) {
     GameApp& game = frame.game;
     if (game.capturingSavePicture)
@@ -198,6 +207,7 @@ void DrawTexts(Frame& frame) {
         game.endGameScreen->Render();
     if (frame.ship && !game.film.active)
         frame.ship->DrawPager();
+    DrawPause(game);
     DevApplyStagePreset(0);
     if (game.subtitles)
         game.subtitles->Render();

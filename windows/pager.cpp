@@ -230,20 +230,29 @@ float Pager::GetOpacity() const {
     return std::clamp((LastTime - quiet) / (LastTime - ClearTime), 0.0f, 1.0f);
 }
 
-void Pager::DrawDanger() {
-    if (danger.text.empty())
-        return;
+void Pager::DrawInMiddle(std::string_view text, DWORD colour) {
     if (!dangerFont)
         dangerFont = LoadShadowedFont("Subtitles");
-    const int others = IsRed(danger) ? 60 : 200;
     float top = DangerTop;
     dangerFont->BeginBatch();
-    for (const std::string& line : WrapWords(*dangerFont, danger.text, 1 - 2 * GetMargin())) {
-        dangerFont->DrawText((1 - dangerFont->GetTextWidth(line)) / 2, top,
-                             DevMakeColor(255, others, others, 255), line);
+    for (const std::string& line : WrapWords(*dangerFont, text, 1 - 2 * GetMargin())) {
+        dangerFont->DrawText((1 - dangerFont->GetTextWidth(line)) / 2, top, colour, line);
         top += dangerFont->GetHeight();
     }
     dangerFont->FlushBatch();
+}
+
+void Pager::DrawDanger() {
+    const int others = IsRed(danger) ? 60 : 200;
+    if (!danger.text.empty())
+        DrawInMiddle(danger.text, DevMakeColor(255, others, others, 255));
+}
+
+void Pager::DrawNotice(std::string_view text) {
+    DevApplyStagePreset(0);
+    DevSetDepthTest(0);
+    DrawInMiddle(text, DevMakeColor(255, 255, 255, 255));
+    DevSetDepthTest(1);
 }
 
 void Pager::Draw(float top) {

@@ -31,7 +31,8 @@ public:
     bool visible = true; // the player can put it away
 
     void Update(float time);
-    void Draw(float top); // part of the screen
+    void Draw(float top);                   // part of the screen
+    void DrawNotice(std::string_view text); // where dangers stand: it holds as long as it is drawn
 
     struct Line {
         std::string text;
@@ -63,6 +64,7 @@ private:
     void Show(Line line);
     void DrawLines(float top);
     void DrawDanger();
+    void DrawInMiddle(std::string_view text, DWORD colour);
 
     std::unique_ptr<N5fFont> font, dangerFont; // from the first text on
     Lines lines;
