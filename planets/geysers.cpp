@@ -14,6 +14,7 @@ constexpr double SteamFullFrom = 20000, SteamSeenFrom = 25000; // metres
 
 constexpr PuffParams Steam{60, 20, 70, 0.4f, 20, 15, 0.5f}, Water{4, 500, 120, 0.5f, 5, 60, 0.05f};
 constexpr float SteamPeriod = 1, WaterPeriod = 0.05f; // seconds
+constexpr float Foot = 30;                            // metres over the ground, which would cut it off
 
 float Jitter(float value) { return value * (1 + 0.2f * SignedRandom()); }
 
@@ -40,7 +41,7 @@ Geysers::Geysers(const PlanetGround& ground)
             SphericalPosition{latitude * RadiansPerDegree, longitude * RadiansPerDegree, 1}.ToPoint();
         const N5mVector normal = up.ToFloat(), aslant = SignedRandomVector();
         springs.push_back(
-            {ground.OnGround(up),
+            {ground.OnGround(up) + Widen(normal * Foot),
              {PuffCloud::Smoke,
               Steam,
               {{}, normal + aslant * 0.4f, normal},

@@ -283,6 +283,16 @@ Picture FourPuffs(std::uint32_t seed, float light) {
     return FourOf(seed, [light](std::uint32_t each) { return SmokePuff(each, light); });
 }
 
+// White and soft.
+Picture FourSteams(std::uint32_t seed) {
+    return FourOf(seed, [](std::uint32_t each) {
+        Picture puff = SmokePuff(each, 1);
+        for (Colour& pixel : puff.values)
+            pixel = Grey(0.55f + 0.42f * pixel.r, 0.5f * pixel.a);
+        return puff;
+    });
+}
+
 // What burns for days on the ground: yellow where it is thick.
 Picture Flames(std::uint32_t seed) {
     return FourOf(seed, [](std::uint32_t each) {
@@ -518,8 +528,9 @@ void MakeEffectTextures(const Path& game) {
     write(resources / "trace_point.tga", TracePoint());
     write(resources / "rocket_trace.tga", SmokeRibbon());
 
-    write(resources / "geyser00.tga", FourPuffs(61, 0.62f));
-    write(resources / "geyser01.tga", FourPuffs(62, 0.86f));
+    write(resources / "geyser00.tga", FourSteams(61));
+    write(resources / "geyser01.tga", FourSteams(62));
+    write(resources / "hull_smoke.tga", FourPuffs(61, 0.62f));
     write(resources / "geoscale.bmp", HeightColours());
     write(resources / "scanned_rock.tga", ScannedRock());
     write(resources / "cpTexture.tga", ScannedHull());
