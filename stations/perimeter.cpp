@@ -49,8 +49,27 @@ Perimeter::Perimeter(GameScene& game)
 
 // ---- The record
 
+// Orientations of records are those of the location, with Z up in their place. One that only turns about the
+// location's axis turns the corners instead, before these are laid on the ground.
+void Perimeter::StandUp() {
+    constexpr float same = 0.9999f; // as a cosine
+    const N5mQuaternion turn = GetOrientation();
+    const N5mVector up = Normalized(GetPosition().ToFloat());
+    if (ToWorld(turn, {0, 0, 1}).DotWith(up) > same || ToWorld(turn, {0, 1, 0}).y < same ||
+        up.LengthSquared() == 0)
+        return;
+    const N5mVector east = std::abs(up.y) < same ? Normalized(Cross(up, {0, 1, 0})) : N5mVector{0, 0, 1},
+                    south = Cross(up, east);
+    const auto lay = [&](const N5mVector& axis) {
+        const N5mVector turned = ToWorld(turn, axis);
+        return south * turned.x + up * turned.y + east * turned.z;
+    };
+    SetOrientation(N5mQuaternion().FromMatrix({lay({0, 0, 1}), lay({1, 0, 0}), lay({0, 1, 0}), {}}));
+}
+
 void Perimeter::InitFromDescription(dmLocationObject* record) {
     ArtificialObject::InitFromDescription(record);
+    StandUp();
     UpdatePlacement(true);
     insiders.clear();
     awaited.clear();

@@ -8,7 +8,8 @@
 #include <vector>
 
 // A fence of light on the ground. Scripts hear "PerimeterEnter" and "PerimeterExit" of every ship that comes
-// and goes. Its record gives the corners with y up, x to the north and z to the west.
+// and goes. Its record gives the corners with y up, x to the north and z to the west; with an Orientation
+// that only turns about y, x leads to the south and z to the east.
 class Perimeter : public ArtificialObject {
 public:
     explicit Perimeter(GameScene& game);
@@ -25,6 +26,7 @@ public:
     void Render(DWORD flags, DrawExtra extra) override;
 
 private:
+    void StandUp();
     void SetBeacons(const std::vector<N5mVector>& corners);
     void FollowGround();
     void PutOnGround(N5mVector& beacon) const;

@@ -43,3 +43,50 @@ TEST_F(Site, PerimetersTellWhoComesAndGoes) {
     EXPECT_TRUE(fence->Contains(visitor));
     EXPECT_EQ(flyTo({0, 3000, 500}), "PerimeterExit ");
 }
+
+// With a unit quaternion, or one that turns about Y, X leads to the south and Z to the east.
+TEST_F(Site, PerimetersWithAnOrientationStandOnTheirGround) {
+    const dmLocationObject& other = *game->world->FindObject("Mine Fence");
+    const N5mVector corners[] = {{-600, 0, -1200}, {2400, 0, -1200}, {2400, 0, 1200}, {-600, 0, 1200}};
+    const auto bring = [&](const char* name, const N5mQuaternion& turn) -> Perimeter& {
+        auto record = std::make_unique<dmPerimeter>();
+        record->Name = name;
+        record->Latitude = 0.7;
+        record->Longitude = 0.4;
+        record->OnGround = 1;
+        record->Orientation = turn;
+        record->Height = 2000;
+        for (const N5mVector& corner : corners)
+            record->Points.Add(corner);
+        other.location->AddObject(std::move(record));
+        return dynamic_cast<Perimeter&>(Put(name));
+    };
+    const float half = std::sqrt(0.5f);
+    const struct {
+        const char* name;
+        N5mQuaternion turn;
+        double south, east; // where it is long
+    } rows[] = {{"Fence", {0, 0, 0, 1}, 2000, 0}, {"Turned Fence", {0, half, 0, half}, 0, -2000}};
+    Ship& visitor = BringShip("Guard", {1e7, 0, 0}, Friend);
+    for (const auto& [name, turn, south, east] : rows) {
+        auto* fence = &bring(name, turn);
+        for (const char* const when : {"new", "loaded"}) {
+            SCOPED_TRACE(testing::Message() << name << ", " << when);
+            const TVector<double> place = fence->GetPosition(), up = place * (1 / place.Length());
+            const N5mVector toEast = Normalized(Cross(up.ToFloat(), {0, 1, 0})),
+                            toSouth = Cross(up.ToFloat(), toEast);
+            const auto contains = [&](double part) {
+                visitor.SetPosition(place + up * 300 + Widen(toSouth) * (part * south) +
+                                    Widen(toEast) * (part * east));
+                fence->Update();
+                return fence->Contains(visitor);
+            };
+            EXPECT_TRUE(contains(1));
+            EXPECT_FALSE(contains(-1));
+            fence->SaveState(*fence->GetDescription());
+            game->RemoveTask(fence);
+            fence = &dynamic_cast<Perimeter&>(Put(name));
+        }
+        game->RemoveTask(fence);
+    }
+}
