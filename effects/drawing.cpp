@@ -119,6 +119,14 @@ HazeScope::~HazeScope() {
 
 void SetHaze(N5xEffect& effect) { effect.SetVector3("Haze", effectHaze.colour, effectHaze.density); }
 
+void TurnTexture(double angle) {
+    const auto c = static_cast<float>(std::cos(angle)), s = static_cast<float>(std::sin(angle));
+    const N5mMatrix toMiddle{{1, 0, 0}, {0, 1, 0}, {-0.5f, -0.5f, 1}, {}},
+        turn{{c, s, 0}, {-s, c, 0}, {0.5f, 0.5f, 1}, {}};
+    DevEnableTextureTransform(true, 0);
+    DevSetTransform(TransformTexture0, toMiddle * turn);
+}
+
 void DrawWithEffect(N5xEffect* effect, const MeshData& mesh, UINT primitiveCount) {
     if (!effect || primitiveCount == 0)
         return;

@@ -65,6 +65,9 @@ N5mMatrix FrameOn(const N5mVector& normal); // its Z axis is the given one
 // Turns what lies in the XY plane towards the camera, where the world matrix stands now.
 N5mMatrix FacingCamera(const N5mMatrix& view);
 
+// Turns the texture of the first stage about its middle, by radians, until its transform is switched off.
+void TurnTexture(double angle);
+
 // The first primitives of a mesh, in every pass of the effect. Without an effect nothing.
 void DrawWithEffect(N5xEffect* effect, const MeshData& mesh, UINT primitiveCount);
 inline void DrawWithEffect(N5xEffect* effect, const MeshData& mesh) {

@@ -74,7 +74,7 @@ void Deposit::Render(DWORD flags, DrawExtra) {
     DevApplyStagePreset(0);
 }
 
-// Adds its light. Ripples spread from where the last shot hit.
+// Adds its light. The net turns slowly, and ripples spread from where the last shot hit.
 void Deposit::DrawShield(IDirect3DTexture9* texture, float strength) const {
     IDirect3DDevice9& device = *DevGetDevice();
     DevApplyStagePreset(0);
@@ -105,6 +105,8 @@ void Deposit::DrawShield(IDirect3DTexture9* texture, float strength) const {
         device.SetTextureStageState(0, D3DTSS_TEXCOORDINDEX, D3DTSS_TCI_CAMERASPACENORMAL);
         device.SetTextureStageState(0, D3DTSS_TEXTURETRANSFORMFLAGS, D3DTTFF_COUNT2);
         DevSetTransform(TransformTexture0, coordinates);
+    } else {
+        TurnTexture(game.clock.gameTime / 15);
     }
     device.SetSamplerState(0, D3DSAMP_ADDRESSU, ripple ? D3DTADDRESS_CLAMP : D3DTADDRESS_WRAP);
     device.SetSamplerState(0, D3DSAMP_ADDRESSV, ripple ? D3DTADDRESS_CLAMP : D3DTADDRESS_WRAP);

@@ -130,15 +130,6 @@ void SetStage(DWORD stage, DWORD colour, DWORD alpha, DWORD first = D3DTA_TEXTUR
     device.SetTextureStageState(stage, D3DTSS_ALPHAARG2, D3DTA_CURRENT);
 }
 
-// Turns a texture about its middle.
-void TurnTexture(double angle) {
-    const auto c = static_cast<float>(std::cos(angle)), s = static_cast<float>(std::sin(angle));
-    const N5mMatrix toMiddle{{1, 0, 0}, {0, 1, 0}, {-0.5f, -0.5f, 1}, {}},
-        turn{{c, s, 0}, {-s, c, 0}, {0.5f, 0.5f, 1}, {}};
-    DevEnableTextureTransform(true, 0);
-    DevSetTransform(TransformTexture0, toMiddle * turn);
-}
-
 } // namespace
 
 bool Gates::HasPortal() const { return !IsInstantiating() && cone && cone->firstChild && mirrorGroup; }

@@ -81,6 +81,7 @@ ModelPart Gate() {
 
 // ---- On deposits. Z is up, and the ground is at 0.
 
+// The game turns its texture about the middle, which lies at the top.
 ModelPart Shield() {
     constexpr float radius = 1000, tile = 160;
     std::vector<Turning> profile;
@@ -88,7 +89,15 @@ ModelPart Shield() {
         const float angle = (static_cast<float>(i) / 20 - 0.5f) * 3.14159265f;
         profile.push_back({radius * std::sin(angle), std::max(radius * std::cos(angle), 0.5f)});
     }
-    const Shape ball = Lathe(profile, 36, tile);
+    Shape ball = Lathe(profile, 36, tile);
+    for (Triangle& triangle : ball.triangles)
+        for (Corner& corner : triangle) {
+            const N5mVector& at = corner.position;
+            const float level = std::hypot(at.x, at.y),
+                        way = radius * std::atan2(level, at.z) / tile / std::max(level, 0.01f);
+            corner.u = 0.5f + at.x * way;
+            corner.v = 0.5f + at.y * way;
+        }
     return {"GeoSphere01_OBJT",
             {{{"DEFAULT", {"shield_net.tga"}, 180}, ball}},
             {},
