@@ -76,7 +76,7 @@ TVector<double> GameField::GetCentre() const { return ToLocation({0, 0, size.z /
 bool GameField::HitsWall(const TVector<double>& point, float radius, N5mVector* normal) const {
     const N5mVector inField = ToField(point);
     for (const Wall& wall : walls) {
-        if ((inField - Times(wall.place, size)).DotWith(wall.normal) >= radius)
+        if ((inField - Times(wall.place, size)).DotWith(wall.normal) >= radius / 2)
             continue;
         if (normal)
             *normal = ToWorld(GetOrientation(), wall.normal);
@@ -292,6 +292,6 @@ void Ball::Fly(const GameField& ground, float time) {
         velocity -= normal * (2 * into);
         next = GetPosition() + Widen(velocity * time);
     }
-    SetPosition(ground.KeepInside(next, GetRadius()));
+    SetPosition(ground.HitsWall(next, GetRadius()) ? ground.KeepInside(next, GetRadius()) : next);
     velocity *= std::max(1 - inertia * time, 0.0f);
 }

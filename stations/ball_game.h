@@ -20,7 +20,7 @@ public:
     N5mVector ToField(const TVector<double>& place) const;
     TVector<double> ToLocation(const N5mVector& place) const;
 
-    // Whether a ball touches a wall, or is behind it. Gives the first one's normal, into the field.
+    // Whether a ball is halfway into a wall, or behind it. Gives the first one's normal, into the field.
     bool HitsWall(const TVector<double>& place, float radius, N5mVector* normal = nullptr) const;
     TVector<double> KeepInside(const TVector<double>& place, float radius) const;
 
