@@ -32,7 +32,11 @@ std::string ReadPlayersFolder(const char* key) {
     const std::string documents = DocumentsFolder();
     if (documents.empty())
         return Beside;
-    folder = documents + folder.substr(mark + DocumentsMark.size());
+    constexpr char separators[] = "\\/";
+    const std::string below = folder.substr(mark + DocumentsMark.size());
+    folder = documents + (below.find_first_of(separators) == 0 ? "" : "\\") + below;
+    if (folder.find_last_of(separators) + 1 != folder.size())
+        folder += '\\';
     CreateFolders(folder);
     return folder;
 }

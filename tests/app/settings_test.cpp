@@ -85,6 +85,7 @@ TEST(PlayersFolder, FollowsTheDocuments) {
         {"", ""},
         {".\\Profiles\\", ".\\Profiles\\"},
         {"C:\\ignored\\%%MY_DOCS%%\\tarn test\\Saves\\", documents + "\\tarn test\\Saves\\"},
+        {"%%MY_DOCS%%tarn test\\Saves", documents + "\\tarn test\\Saves\\"},
     };
     for (const auto& [value, folder] : cases) {
         WriteProfileString("tarn.ini", "Profiles", "SavedGamesDir", value);
