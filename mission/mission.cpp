@@ -42,6 +42,8 @@ void Mission::Start() {
     if (const N5cHandle saved = TakeGlobal(*game.vm, SavedFiles))
         for (std::uint32_t i = 0; i < saved.Count(); ++i)
             savedFiles.emplace_back(saved.ValueAt(i).GetString());
+    if (const N5cHandle shower = TakeGlobal(*game.vm, "__meteors"))
+        meteors.Read(shower);
     filesBefore = game.vm->StoryFiles().size();
     if (globals.HasMember("StartupMission"))
         RunFile(globals.Member("StartupMission").GetString());

@@ -1,6 +1,7 @@
 #include "objects/meteor_shower.h"
 
 #include "engine/script/storage.h"
+#include "world/read_values.h"
 
 void MeteorShower::Write(Storage& storage) const {
     if (*this == MeteorShower())
@@ -14,4 +15,13 @@ void MeteorShower::Write(Storage& storage) const {
     write("maserDamage", maserDamage);
     storage.Printf("scenario.meteors.direction = vector(%.9g,%.9g,%.9g);\n", static_cast<double>(direction.x),
                    static_cast<double>(direction.y), static_cast<double>(direction.z));
+}
+
+void MeteorShower::Read(const N5cHandle& table) {
+    if (float read = 0; ReadOptional(table, "density", read))
+        SetDensity(read);
+    ReadOptional(table, "speed", speed);
+    ReadOptional(table, "direction", direction);
+    ReadOptional(table, "damage", damage);
+    ReadOptional(table, "maserDamage", maserDamage);
 }

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+class N5cHandle;
 class Storage;
 
 // The meteors that stream past the player, as missions want them. Saved games keep them.
@@ -19,4 +20,5 @@ struct MeteorShower {
     void SetDensity(float value) { density = std::clamp(value, 0.0f, 1.0f); }
     bool operator==(const MeteorShower&) const = default;
     void Write(Storage& storage) const; // as a script, when it isn't the usual one
+    void Read(const N5cHandle& table);  // which others may have written into a saved game instead
 };
