@@ -62,10 +62,9 @@ float GuidedRocketLauncher::GetLockProgress() const {
 
 void GuidedRocketLauncher::Update() {
     if (locking && GetAmmo() > 0) {
-        const bool before = IsLocked();
         lock += GetFrameTime();
-        if (!before && IsLocked())
-            GetOwner().OnTargetLocked();
+        if (IsLocked())
+            GetOwner().OnTargetLocked(); // whose voice says so now and then
     }
     Launcher::Update();
 }
