@@ -159,8 +159,8 @@ void OpenSession(Start& start) {
 
 // ---- The world
 
-// While a world is read its scripts may complain many times. The player hears of it once, and not at all when
-// there is better to say.
+// While a world is read its scripts may complain many times. The player reads all of it at once, and nothing
+// when there is better to say.
 class Complaints {
 public:
     Complaints()
@@ -171,8 +171,8 @@ public:
         })) {}
     ~Complaints() {
         SetMessageBoxHook(before);
-        if (!texts.empty())
-            MessageBox(texts[0], "Error", MB_ICONERROR);
+        if (const std::string all = Take(); !all.empty())
+            MessageBox(all, "Error", MB_ICONERROR);
     }
     Complaints(const Complaints&) = delete;
     Complaints& operator=(const Complaints&) = delete;
@@ -185,10 +185,17 @@ public:
                 return text.substr(at + name.size());
         return "";
     }
-    // The first of them, when something else is said instead.
+    // Each once, as many as a box has room for: the log has the others.
     std::string Take() {
-        const std::vector<std::string> taken = std::exchange(texts, {});
-        return taken.empty() ? "" : taken.front();
+        constexpr std::size_t most = 8;
+        std::vector<std::string> taken;
+        for (std::string& text : std::exchange(texts, {}))
+            if (taken.size() < most && std::ranges::find(taken, text) == taken.end())
+                taken.push_back(std::move(text));
+        std::string all;
+        for (const std::string& text : taken)
+            all += (all.empty() ? "" : "\n\n") + text;
+        return all;
     }
 
 private:
