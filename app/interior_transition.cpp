@@ -127,7 +127,7 @@ void GameApp::FinishInteriorTransition() {
     }
     DrawListedUnseen(*this);
     if (loadingScreen)
-        loadingScreen->Suspend();
+        loadingScreen->Finish();
     if (outside)
         SettleObjects();
 }

@@ -47,6 +47,15 @@ void LoadingScreen::Suspend() {
     thread.Suspend();
 }
 
+void LoadingScreen::Finish() {
+    if (running && mode == Progress) {
+        const std::lock_guard lock(game.loadingLock);
+        game.loadingIndicator->NextStep();
+        DrawPicture();
+    }
+    Suspend();
+}
+
 void LoadingScreen::Run() {
     constexpr std::uint32_t pause = 50, tunnelPause = 15; // milliseconds; the tunnel must run smoothly
     while (!ending) {

@@ -27,6 +27,7 @@ public:
     // Nothing changes while it runs already. It wants to be seen for so many seconds, see IsTooShort.
     void Resume(Mode mode, double shortest = 0);
     void Suspend(); // once the picture at work is finished
+    void Finish();  // the same, with a full bar where there is one
     bool IsRunning() const { return running; }
     bool IsTooShort() const { return running && Elapsed() < shortest * 1000; }
 

@@ -20,7 +20,7 @@ struct LoadingIndicator::PictureVertex {
 
 namespace {
 
-constexpr D3DCOLOR BarColour = 0xFF2AA6B3; // of its frame in the picture, but darker
+constexpr D3DCOLOR BarColour = 0xFFCB0000;
 constexpr float SegmentWidth = 50;         // pixels, with the gaps
 
 template <class Vertex>
@@ -97,10 +97,12 @@ void LoadingIndicator::NextStep(std::uint32_t now) {
         lastDraw = now;
         progress = 0;
         step = 0;
-    } else if (step < StepCount - 1) {
+    } else if (step < StepCount) {
         ++step;
     }
     Expect(0);
+    if (step == StepCount)
+        progress = 1;
 }
 
 void LoadingIndicator::SkipSteps() {

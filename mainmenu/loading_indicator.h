@@ -9,9 +9,10 @@
 #include <optional>
 #include <string>
 
-// The picture and the bar that are shown while a game loads. The load passes five milestones; after each the
-// bar moves as fast as it must to be full when the load is expected to end. That is known from a reference
-// run, whose times stand in the settings, and from how long this machine took to start the program.
+// The picture and the bar that are shown while a game loads. The load passes six milestones; after each the
+// bar moves as fast as it must to be full when the load is expected to end, and at the last one it is full.
+// What to expect is known from a reference run, whose times stand in the settings, and from how long this
+// machine took to start the program.
 //
 // The main thread sets it up and passes the milestones, the loading screen's thread draws.
 class LoadingIndicator {

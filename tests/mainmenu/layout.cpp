@@ -160,7 +160,7 @@ protected:
         const Picture picture = Read();
         int segments = 0;
         for (UINT x = 1; x < Width; ++x)
-            segments += picture.At(x, 650) == 0x2AA6B3 && picture.At(x - 1, 650) != 0x2AA6B3;
+            segments += picture.At(x, 650) == 0xCB0000 && picture.At(x - 1, 650) != 0xCB0000;
         return segments;
     }
 };
@@ -197,6 +197,11 @@ TEST_F(Loading, TheBarIsFullWhenTheLoadIsExpectedToEnd) {
     indicator.CountDown(20, 65000); // 10 seconds, and nothing else
     EXPECT_EQ(CountSegments(indicator, 70000), 9);
     EXPECT_EQ(CountSegments(indicator, 75100), 19);
+
+    indicator.Setup(nullptr);
+    for (int step = 0; step <= 5; ++step)
+        indicator.NextStep(80000);
+    EXPECT_EQ(CountSegments(indicator, 80000), 19) << "the load has ended";
 }
 
 } // namespace
