@@ -87,8 +87,9 @@ bool FindContent() {
     for (const char* folder : {"Fonts", "FX", "Resources"})
         if (!FolderExists(folder))
             missing += std::string(missing.empty() ? "" : ", ") + folder;
+    const char* const be = missing.find(',') == missing.npos ? " is" : " are";
     return missing.empty() ||
-           Refuse(missing + " is missing. Start the game in the folder that holds its files.");
+           Refuse(missing + be + " missing. Start the game in the folder that holds its files.");
 }
 
 // Nothing stands above the splash, so what the check has to say comes first.

@@ -69,7 +69,7 @@ TEST(FirstFlight, IsFlownByHand) {
         std::string told;
         for (const auto& page : GameApp::Get()->scenario->pager.GetHistory())
             told += page + "\n";
-        for (const char* suffers : {"no booster", "guns load slowly", "it fires no Hornet"})
+        for (const char* suffers : {"no booster", "guns load slowly", "it can't fire the Hornet"})
             EXPECT_NE(told.find(suffers), told.npos) << suffers;
         ship.triggers.Hold(Weapon::Secondary, true);
         std::string lit;
