@@ -82,7 +82,7 @@ public:
         flames.look.speed = 2;
         flames.look.footprint = 0.5f;
         flames.look.pullBack = 0;
-        flames.look.width = flames.look.length = 3; // as high as its parameter says
+        flames.look.width = flames.look.length = 1;
         flames.look.density = 1;
         flames.look.sparkSize = 0.35f; // a ship's are as large as a torch
         flames.look.smokeTexture =
