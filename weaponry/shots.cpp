@@ -183,11 +183,9 @@ void Maser::Draw(DWORD, DrawExtra) {
         return;
     const float left = flashTime / GetFlashTime();
     const Flash seen = GetFlash(left);
-    const bool isAway = light.AddMuzzle(GetMount().origin, seen.size, seen.strength);
+    light.AddMuzzle(GetMount().origin, seen.size, seen.strength);
     light.Draw(flash);
     DrawBlast(left);
-    if (auto* ship = dynamic_cast<DynamicShip*>(&GetOwner()); ship && isAway)
-        ship->AddFlash(GetMuzzle(), 1, 4);
 }
 
 // ---- The others

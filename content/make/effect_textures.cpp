@@ -520,6 +520,8 @@ void MakeEffectTextures(const Path& game) {
     write(resources / "Weapons" / "bolt.tga", Bolt({0.25f, 1, 0.45f}));
     write(resources / "Weapons" / "muzzle.tga", Halo({1, 0.6f, 0.35f}, 0.1f, 0.3f));
     write(resources / "Weapons" / "green_muzzle.tga", Halo({0.4f, 1, 0.55f}, 0.1f, 0.3f));
+    write(resources / "Weapons" / "gun_flash.tga", Halo({1, 0.6f, 0.25f}, 0.22f, 0.5f));
+    write(resources / "Weapons" / "green_flash.tga", Halo({0.3f, 1, 0.5f}, 0.22f, 0.5f));
     write(resources / "Weapons" / "StarDevourerShot1.tga", Blast(81, {1, 0.35f, 0.2f}, 0.3f));
     write(resources / "Weapons" / "StarDevourerShot2.tga", Blast(82, {0.7f, 0.1f, 0.25f}, 1));
     write(resources / "Weapons" / "MainCalliberShot1.tga", Blast(83, {1, 0.6f, 0.25f}, 0.4f));
