@@ -48,6 +48,8 @@ void ShipGlow::Disguise(float time) {
         disguise->direction = {0, 0, -1};
         disguise->intensity = isNew; // whoever comes disguised, from a saved game, say, is never seen without
     }
+    if (!isUncovering && !record->Disguise && disguise->intensity < 1)
+        disguise->intensity = 0; // it hadn't closed yet: it is gone at once
     isUncovering |= !record->Disguise;
     if (isUncovering)
         record->Disguise = 0;
