@@ -157,11 +157,19 @@ void PuffCloud::Widen(N5mVector& least, N5mVector& most) const {
 
 // ---- Emitters
 
+// The wind blows along its Y axis at first: over a ship that smokes upwards, to the stern.
+static N5mMatrix FrameOfWind(const N5mVector& normal) {
+    N5mMatrix frame = FrameOn(normal);
+    if (std::abs(frame.z.z) <= 0.99f)
+        frame.y = -frame.y;
+    return frame;
+}
+
 PuffEmitter::PuffEmitter(PuffCloud::Kind kind, const PuffParams& params, const Place& place, float period,
                          const char* texture, bool atOnce)
     : kind(kind)
     , params(params)
-    , frame(FrameOn(place.normal))
+    , frame(FrameOfWind(place.normal))
     , position(TurnInto(place.position, frame))
     , axis(TurnInto(Normalized(place.axis), frame))
     , period(period > 0 ? std::max(period, params.lifetime / float(Most)) : 0)
