@@ -80,12 +80,22 @@ void InteriorMenu::UpdateRoomButtons() {
 void InteriorMenu::Render(bool roomIsFree) {
     if (!interior)
         return;
-    cursor.shown = roomIsFree;
+    cursor.shown = roomIsFree && !LiesOnFace();
     rooms.Update(game.clock.frameTime, *interior);
     services.Update(game.clock.frameTime);
     shop.Update();
     DevClear(ClearStencil, 0);
     system.Render();
+}
+
+// Whoever was clicked would have the cursor in his face as long as he speaks, until the mouse moves.
+bool InteriorMenu::LiesOnFace() {
+    const InteriorRoom* const room = interior->GetCurrentRoom();
+    const bool talks = room && room->talk.IsTalking();
+    const N5wPoint place = system.GetCursorPosition();
+    if (!talks)
+        cursorBeforeTalk = place;
+    return talks && place.x == cursorBeforeTalk.x && place.y == cursorBeforeTalk.y;
 }
 
 void InteriorMenu::SetCursorLook(CursorLook look) {

@@ -60,6 +60,7 @@ private:
     MenuKit& AddPage();
     void ChooseRoom(int button);
     N5wWindow* FindWindowAtCursor() const;
+    bool LiesOnFace();
 
     RunningGame& game;
     Interior* interior = nullptr;
@@ -71,5 +72,6 @@ private:
     ServiceStrip services;
     ShopWindow shop;
     RoomMenuSystem pages;
+    N5wPoint cursorBeforeTalk = {0, 0};
     bool roomHasMouse = false; // while a button is held that was pressed beside the windows
 };
