@@ -148,13 +148,15 @@ private:
 
 void MakeHudMenuPictures(const Path& game) {
     const Painter painter(game);
-    Canvas frame(64, 64), window(64, 64), level(8, 8), groove(8, 8);
+    Canvas frame(64, 64), window(64, 64), solid(64, 64), level(8, 8), groove(8, 8);
     frame.Fill(BoxRegion(-1, -1, 65, 65), Colour{0.01f, 0.035f, 0.055f, 0.55f});
     window.Fill(BoxRegion(-1, -1, 65, 65), Colour{0.012f, 0.035f, 0.06f, 0.88f});
+    solid.Fill(BoxRegion(-1, -1, 65, 65), Colour{0.012f, 0.035f, 0.06f}); // before bright signs
     level.Fill(BoxRegion(-1, -1, 9, 9), Colour{1, 1, 1, 0.9f});
     groove.Fill(BoxRegion(-1, -1, 9, 9), Faded(Pale, 0.12f));
     painter.Write("frame", frame);
     painter.Write("window", window);
+    painter.Write("solid", solid);
     painter.Write("level", level);
     painter.Write("groove", groove);
     painter.Plates("handle", 212, 20, buttonStates);
