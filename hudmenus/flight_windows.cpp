@@ -96,8 +96,8 @@ SpeedWindow::SpeedWindow(FlightMenu& menu)
 void SpeedWindow::Refresh(float) {
     const ShipTarn& ship = *game.playerShip;
     speed->SetText(FormatSpeed(GetShownSpeed(ship), units));
-    altitude->SetText(ship.GetCollidable() ? FormatDistance(0, units).View()
-                      : ship.KnowsHeight() ? FormatDistance(ship.altitude, units).View()
+    altitude->SetText(ship.GetCollidable() ? FormatHeight(0, units).View()
+                      : ship.KnowsHeight() ? FormatHeight(ship.altitude, units).View()
                                            : "-");
     const auto percent = [&](int channel) {
         return std::to_string(static_cast<int>(100 * ship.GetEngine(channel).GetThrustFraction())) + " %";

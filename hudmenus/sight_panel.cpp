@@ -333,7 +333,7 @@ void SightPanel::DrawFlight(const ShipTarn& ship, const UnitTexts& units) {
         };
         write(2 * line, "hud_speed", FormatSpeed(GetShownSpeed(ship), units));
         if (ship.KnowsHeight())
-            write(line, "hud_altitude", FormatDistance(ship.altitude, units));
+            write(line, "hud_altitude", FormatHeight(ship.altitude, units));
     } else if (ship.GetCabin()->ShowsMenu()) { // it lists the weapons, too
         return;
     }

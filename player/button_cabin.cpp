@@ -388,7 +388,7 @@ void CabinaHud::DrawFlight() const {
                            {std::string(FormatSpeed(GetShownSpeed(ship), units)), BoardText}}};
     if (ship.KnowsHeight())
         rows.push_back({{Localise("hud_altitude"), BoardLabel},
-                        {std::string(FormatDistance(ship.altitude, units)), BoardText}});
+                        {std::string(FormatHeight(ship.altitude, units)), BoardText}});
     WriteRows(flight, rows);
 }
 

@@ -126,10 +126,22 @@ N5String FormatDistance(float metres, const UnitTexts& units) {
     return N5String::Format("%d %s", shown / 1000, units.kilometres.CharPtr());
 }
 
+namespace {
+
+N5String FormatWhole(int value, const N5String& unit, const N5String& thousands) {
+    return value < 10000 ? N5String::Format("%d %s", value, unit.CharPtr())
+                         : N5String::Format("%d %s", value / 1000, thousands.CharPtr());
+}
+
+} // namespace
+
+N5String FormatHeight(float metres, const UnitTexts& units) {
+    return FormatWhole(static_cast<int>(HudDisplayScale(metres)), units.metres, units.kilometres);
+}
+
 N5String FormatSpeed(float metresPerSecond, const UnitTexts& units) {
     const auto shown = static_cast<int>(std::lround(metresPerSecond)); // or a steady 40 would flicker with 39
-    return shown < 10000 ? N5String::Format("%d %s", shown, units.metresPerSecond.CharPtr())
-                         : N5String::Format("%d %s", shown / 1000, units.kilometresPerSecond.CharPtr());
+    return FormatWhole(shown, units.metresPerSecond, units.kilometresPerSecond);
 }
 
 std::uint8_t HudAlphaForDistance(float metres) {

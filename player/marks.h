@@ -63,6 +63,7 @@ struct UnitTexts {
     N5String metres, kilometres, metresPerSecond, kilometresPerSecond, pieces, destroyed, farSide;
 };
 N5String FormatDistance(float metres, const UnitTexts& units);
+N5String FormatHeight(float metres, const UnitTexts& units); // over the ground, to land by
 N5String FormatSpeed(float metresPerSecond, const UnitTexts& units);
 float HudDisplayScale(float value);        // what a far distance is shown as
 float GetShownSpeed(const ShipTarn& ship); // as fast as the shown distance to where it flies shrinks

@@ -22,6 +22,8 @@ TEST(Marks, SayHowFarAwayThingsAre) {
                                                    {2000000, "20000 km"}};
     for (const auto& [metres, text] : texts)
         EXPECT_EQ(FormatDistance(metres, units), text);
+    EXPECT_EQ(FormatHeight(9999, units), "9999 m") << "to land by";
+    EXPECT_EQ(FormatHeight(12345, units), "12 km");
     EXPECT_EQ(HudAlphaForDistance(3000), 255);
     EXPECT_EQ(HudAlphaForDistance(26500), 191);
     EXPECT_EQ(HudAlphaForDistance(60000), 127);
