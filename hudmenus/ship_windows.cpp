@@ -135,6 +135,8 @@ void WeaponWindow::ShowChosen(const Weapon* weapon, N5wText& name, N5wText& stor
     name.SetText(type ? type->ShortName.View() : std::string_view());
     if (!weapon)
         store.SetText("");
+    else if (weapon->UsesAmmo() && type && type->NumberMissiles > 0)
+        store.SetText(std::to_string(weapon->GetAmmo()) + "/" + std::to_string(type->NumberMissiles));
     else if (weapon->UsesAmmo())
         store.SetText(std::to_string(weapon->GetAmmo()));
     else
