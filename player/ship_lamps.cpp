@@ -5,13 +5,13 @@
 #include "engine/render/device.h"
 #include "game/input/action_bindings.h"
 #include "game/running_game.h"
-#include "platform/clock.h"
 #include "player/ship_tarn.h"
 #include "ships/ship.h"
 #include "weaponry/launcher.h"
 #include "weaponry/weapons.h"
 
 #include <algorithm>
+#include <cmath>
 #include <string_view>
 
 namespace {
@@ -113,21 +113,21 @@ const char* FindRefusal(const ShipTarn& ship) {
 
 std::vector<ShipLamp> FindLitLamps(const ShipTarn& ship) {
     constexpr float lowFuel = 0.1f;
-    constexpr DWORD blink = 250; // milliseconds
     const AIShip& ai = ship.GetAI();
     const PilotLamp pilot = GetPilotLamp(ai);
     const char* const refusal = FindRefusal(ship);
-    const DWORD alarm = TickCount() / blink % 2 ? Alarm : AlarmOff;
+    const double time = ship.app.clock.gameTime;
+    const DWORD blinking = time - std::floor(time) < 0.5 ? Alarm : AlarmOff; // once a second
     const struct {
         bool lit;
         const char* text; // an identifier of the string table
         DWORD colour;
         int picture;
-    } lamps[] = {{ship.warnings.IsAlarmed(), "hud_lamp_attack", alarm, 3},
-                 {ship.HasBurningFire(), "hud_lamp_fire", alarm, 4},
-                 {ship.warnings.IsHot(), "hud_lamp_heat", alarm, -1},
-                 {ship.GetFuel() < lowFuel, "hud_lamp_fuel", alarm, 10},
-                 {refusal != nullptr, refusal, alarm, 11},
+    } lamps[] = {{ship.warnings.IsAlarmed(), "hud_lamp_attack", blinking, 3},
+                 {ship.HasBurningFire(), "hud_lamp_fire", Alarm, 4},
+                 {ship.warnings.IsHot(), "hud_lamp_heat", blinking, -1},
+                 {ship.GetFuel() < lowFuel, "hud_lamp_fuel", blinking, 10},
+                 {refusal != nullptr, refusal, Alarm, 11},
                  {ship.warnings.IsInOwnBlast(), "hud_lamp_blast", Alarm, -1},
                  {ai.GetTaskCount() > 0, pilot.text, Plain, pilot.picture},
                  {ship.GetCollidable() != nullptr, "hud_lamp_landed", Plain, 9},
