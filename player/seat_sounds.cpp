@@ -87,7 +87,7 @@ void SeatSounds::Update() {
     if (ship.app.innerObject) // the player walks about, and the engines stay as they were when he docked
         return LeaveSeat();
     SetEcho(ship.ShowsCabin());
-    SetLevel(hum.get(), ship.ShowsCabin() ? 0.5f : 0);
+    SetLevel(hum.get(), 0.5f);
     UpdateEngines();
     SetLevel(AtmosphereFire, 0.5f * std::min(ship.GetAtmosphereHeat(), 1.0f));
     const float fuel = ship.GetFuel();
