@@ -113,7 +113,7 @@ void InfoWindow::ShowTasks() {
         DWORD colour;
     } states[] = {{"", DevMakeColor(255, 255, 0, 255)},
                   {"hud_mission_complete", DevMakeColor(0, 255, 0, 255)},
-                  {"hud_mission_failed", DevMakeColor(255, 60, 40, 255)}};
+                  {"hud_mission_failed", DevMakeColor(255, 0, 0, 255)}};
     tasks->tasks.clear();
     const Mission* const mission = game.scenario ? game.scenario->GetMission() : nullptr;
     if (!mission)
@@ -146,9 +146,7 @@ void InfoWindow::ShowPilot() {
     const Mission* const mission = game.scenario ? game.scenario->GetMission() : nullptr;
     const std::string values[] = {
         game.multiplayer.playerName.empty() ? game.profile.name : game.multiplayer.playerName,
-        mission ? std::to_string(mission->characters->GetPlayer().persona.cash) + " " +
-                      Localise("hud_interior_money")
-                : "",
+        mission ? std::to_string(mission->characters->GetPlayer().persona.cash) : "",
         GetCount(*game.vm, "NumberPlayerDestroyedEnemy"),
         GetShortTitle(game.scenario ? game.scenario->GetMissionTitle() : N5String()),
         ship && ship->typeRecord ? std::string(ship->typeRecord->ShortName) : "",

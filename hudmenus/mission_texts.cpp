@@ -36,7 +36,7 @@ float MissionTexts::LayOut(float gap, Mode mode) const {
 }
 
 float MissionTexts::LayOutGroup(bool primary, float y, float gap, Mode mode) const {
-    constexpr float textPart = 0.78f, statePart = 0.82f; // of the width
+    constexpr float textPart = 0.7f, statePart = 0.8f; // of the width
     const float width = GetRectangle().Width() * 0.01f, room = GetRectangle().Height() * 0.01f;
     const N5wPoint place = N5wToTextPlace(GetScreenPosition());
     int number = 0;
