@@ -45,6 +45,7 @@ public:
             return static_cast<System*>(static_cast<N5wSystem*>(system))->menu.OnInput(type, index, value);
         };
     }
+    bool TakesKeys() const override { return menu.opened && menu.stoppedTime; }
 
 private:
     FlightMenu& menu;
@@ -283,7 +284,7 @@ int FlightMenu::OnKey(std::uint32_t type, int scanCode) {
         Close();
         return 0;
     }
-    if (!opened || !stoppedTime)
+    if (!system->TakesKeys())
         return 1;
     if (type == KeyDown) {
         if (isFor(Action::ScreenShot))

@@ -51,6 +51,7 @@ private:
     public:
         InteriorSystem(InteriorMenu& menu, N5wCursor* cursor);
         int OnKeyUp(int, int) override { return 1; } // keys don't move the focus
+        bool TakesKeys() const override { return false; }
 
         InteriorMenu& menu;
     };

@@ -55,7 +55,7 @@ public:
     void Select(); // sends the command
 
     int CanFocus() override { return 0; } // the arrow keys pass it by
-    void OnMouseLeave(float x, float y) override { N5wgWindow::OnMouseLeave(x, y); }
+    void OnMouseLeave(float x, float y) override { N5wControl::OnMouseLeave(x, y); }
     void OnLeftButtonDown(float x, float y) override;
     void OnLeftButtonUp(float, float) override {}
     int OnKeyUp(int scanCode, int extra) override;

@@ -1,5 +1,7 @@
 #include "engine/gui/control.h"
 
+#include "engine/gui/system.h"
+
 N5wControl::N5wControl(int identifier, const char* name, const N5wRectangle& place,
                        const N5wRectangle& textureRectangle, std::intptr_t command, N5wWindow* target,
                        const N5wStateTextures& stateTextures)
@@ -25,9 +27,19 @@ void N5wControl::OnMouseMove(float x, float y) {
         N5wSetFocus(this);
 }
 
-// What the mouse has lit goes dark with it. The arrow keys begin anew on the page.
+// What the mouse has lit stays so for the keys. Where these go elsewhere, it would only look chosen.
 void N5wControl::OnMouseLeave(float x, float y) {
     N5wgWindow::OnMouseLeave(x, y);
+    if (const N5wSystem* const system = N5wGetActiveSystem(); system && !system->TakesKeys())
+        GiveFocusAway();
+}
+
+void N5wControl::OnHide() {
+    N5wgWindow::OnHide();
+    GiveFocusAway(); // nobody presses what he doesn't see
+}
+
+void N5wControl::GiveFocusAway() {
     if (N5wGetFocus() == this && GetParent())
         N5wSetFocus(GetParent());
 }

@@ -16,6 +16,7 @@ public:
     void OnMouseEnter(float x, float y) override;
     void OnMouseLeave(float x, float y) override;
     void OnMouseMove(float x, float y) override;
+    void OnHide() override;
     void OnFocusGained() override { ChangeState(state | Focused); }
     void OnFocusLost() override { ChangeState(state & ~DWORD(Focused)); }
 
@@ -32,6 +33,9 @@ protected:
     // The control may be gone afterwards.
     void Send(std::intptr_t value);
     void SendToRoot(std::intptr_t value);
+
+private:
+    void GiveFocusAway();
 };
 
 // Gives a command to the target, or to the control's root when it has none. Any window may be gone

@@ -26,6 +26,7 @@ public:
     // The event handler for N5InputSystem; its context is an N5wSystem. Gives 0, or what a window answered to
     // the wheel.
     static int OnInputEvent(std::uint32_t type, std::int32_t index, float value, void* system);
+    virtual bool TakesKeys() const { return true; } // or they are always somebody else's
     // What the owner hands to the input system: the one above, or a handler that comes before it.
     InputEventCallback inputCallback = OnInputEvent;
 

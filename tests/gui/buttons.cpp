@@ -64,6 +64,8 @@ TEST_F(Buttons, SendTheirCommands) {
          "",
          ""},
         {"enter", pushed, {moveOn, key(Enter), key(PadEnter), key(Space)}, "1 1 ", ""},
+        {"enter, when the mouse has left", pushed, {moveOn, moveOff, key(Enter)}, "1 ", ""},
+        {"enter, scrolled away", pushed, {moveOn, [&] { control->Hide(); }, key(Enter)}, "", ""},
         {"enter, disabled with the focus", pushed, {moveOn, disable, key(Enter)}, "1 ", ""},
         {"radio", {Radio}, {moveOn, press, release}, "", "1 "},
         {"radio, enter", {Radio}, {moveOn, key(Enter)}, "1 ", "1 "},
@@ -107,7 +109,8 @@ TEST_F(Buttons, MayGoWhileTheMouseLeavesThem) {
         void OnFocusGained() override { delete std::exchange(doomed, nullptr); }
         N5wWindow* doomed = nullptr;
     };
-    for (const Kind kind : {Plain, WithText, TwoCommands, OnColour, Switch}) {
+    static_cast<System&>(*system).takesKeys = false; // else the focus stays
+    for (const Kind kind : {Plain, WithText, Radio, TwoCommands, OnColour, Switch}) {
         MoveTo(50, 50);
         auto* const parent = Add(new Parent(0, "", {0, 100, 0, 100}));
         N5wControl* const button = AddButton(kind);

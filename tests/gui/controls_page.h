@@ -42,6 +42,12 @@ private:
 // A page with every control, worked by the mouse and the keyboard.
 class ControlsSample : public Screen {
 protected:
+    struct System : N5wgSystem {
+        using N5wgSystem::N5wgSystem;
+        bool TakesKeys() const override { return takesKeys; }
+        bool takesKeys = true;
+    };
+
     ControlsSample()
         : Screen(480, 360) {}
 
@@ -62,7 +68,7 @@ protected:
         input.SetMouseSensitivity(3); // a record's unit is one of the GUI
         input.Acquire();
         cursor = std::make_unique<N5wgCursor>(*textures[3], 2.0f, 3.0f);
-        system = std::make_unique<N5wgSystem>(cursor.get(), N5wRectangle{0, 100, 0, 100});
+        system = std::make_unique<System>(cursor.get(), N5wRectangle{0, 100, 0, 100});
         N5wSetActiveSystem(system.get());
         input.SetEventCallback({system->inputCallback, system.get()});
         input.ReadEvents();

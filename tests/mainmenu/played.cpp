@@ -198,9 +198,10 @@ TEST(Played, ThePlanetThatTheCommandLineWantsOutlivesANewScreen) {
             EXPECT_NE(options.state, dark);
             player.PointAt(99, 99);
             player.Wait(2);
-            EXPECT_EQ(options.state, dark) << "it is lit though the mouse has left it";
+            EXPECT_NE(options.state, dark) << "Enter would press it";
 
             menus.Click("Load game");
+            EXPECT_EQ(options.state, dark) << "two buttons are lit";
             menus.ClickRow(0);
             menus.Click("Load");
             player.WaitUntil([] { return GameApp::Get()->inGame; }, 60);
