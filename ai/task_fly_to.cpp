@@ -112,7 +112,7 @@ bool TaskFlyTo::IsFarAcrossLand(const TVector<double>& target, const Margins& ma
     const TarnLocation* const place = ship.game.starSystem.get();
     const TVector<double> position = ship.GetPosition();
     return ship.IsPlayer() && place && place->Radius() > 0 && !place->GetAsteroids() &&
-           target.Length() < GetTopOfAir(ship) + margins.above &&
+           target.Length() < GetTopOfAir(ship) - margins.below &&
            ship.GetEngine(FwdOrbital).powerFactor > 0 &&
            (AtHeight(target, position.Length()) - position).Length() > far;
 }

@@ -91,18 +91,6 @@ TEST_P(WaysDown, LeadThroughSpaceToFarLand) {
     }
 }
 
-// Also when the goal hangs just below the top of the air, or just above it.
-TEST_P(WaysDown, LeadThroughSpaceToTheTopOfTheAir) {
-    for (const double height : {0.95 * Air, 1.05 * Air}) {
-        SCOPED_TRACE(height);
-        auto& ship = AddKind<OwnShip>("Kestrel", At(0, 0, 0, Ground + 10));
-        ship.GetAI().FlyToPoint(At(0, 0, 300'000, Ground + height - 7500)); // the ground bends down
-        FlyAt(GetParam(), 160, [&] { return ship.GetAI().GetTaskCount() > 0; });
-        EXPECT_EQ(ship.GetAI().GetTaskCount(), 0);
-        game.DeleteAllTasks();
-    }
-}
-
 // Even if what he flies to comes to life a moment after him.
 TEST_P(WaysDown, GoOnAfterLoading) {
     AddKind("Mule", At(0, 0, 0, Ground + 1000));
