@@ -336,6 +336,25 @@ TEST_F(SeenShips, WearWhatTheirRecordSays) {
     game->RemoveTask(&ship);
 }
 
+TEST_F(SeenShips, DropADisguiseAtOnceThatHasNotClosed) {
+    Ship& ship = Add("Kestrel");
+    const ShipGlow& glow = ship.GetParts().glow;
+    Wait(0.05f);
+    const auto wear = [&](int on, float seconds) {
+        ship.GetShipRecord()->Disguise = on;
+        Wait(seconds);
+        BeginPicture();
+        ship.GetParts().glow.Render();
+        return EndPicture();
+    };
+    const Picture bare = wear(0, 0.05f);
+    EXPECT_NE(wear(1, 2), bare);
+    EXPECT_EQ(wear(0, 0.05f), bare);
+    wear(1, 4.5f);
+    EXPECT_TRUE(glow.HidesShip());
+    EXPECT_NE(wear(0, 1), bare) << "this one opens slowly";
+}
+
 // Its smoke drifts on.
 TEST_F(SeenShips, BurnOut) {
     HullFire& fire = Add("Kestrel").GetParts().hullFire;
