@@ -82,8 +82,7 @@ void Mission::Update(float time) {
 
 void Mission::SendPlayer(PlayerJump jump) {
     pendingJump = std::move(jump);
-    if (film) // whose camera may be there before him
-        game.framesToSkip = std::max(game.framesToSkip, 1u);
+    KeepFilming();
 }
 
 PlayerJump* Mission::FindJump() {
@@ -95,6 +94,8 @@ void Mission::KeepFilming() {
     ShipTarn* const ship = game.playerShip;
     if (!film || !ship)
         return;
+    if (pendingJump) // the camera may be there before him
+        game.framesToSkip = std::max(game.framesToSkip, 1u);
     if (ship->views.ShowsFilm()) {
         *film = ship->views.film; // a film with objects may have moved it
         return;

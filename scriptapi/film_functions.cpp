@@ -93,11 +93,11 @@ std::optional<N5cHandle> MakeFilmValue(Mission& mission) {
 // Until a script places it, the camera looks at the player's ship from behind.
 static FilmCamera LookAtShip(const ShipTarn* ship) {
     FilmCamera camera;
-    if (!ship)
+    if (!ship || !ship->GetDescription())
         return camera;
     const N5mVector back{0, 15, -60}; // metres
     const auto toLocation = [&](const N5mVector& way) { return Widen(ToWorld(ship->GetOrientation(), way)); };
-    camera.position = ship->GetPosition() + toLocation(back);
+    camera.position = FindPlace(*ship->GetDescription()) + toLocation(back);
     camera.direction = toLocation(-back);
     camera.up = toLocation({0, 1, 0});
     return camera;

@@ -36,13 +36,18 @@ Nearest FindNearest(Mission& mission, Fits fits) {
     const dmLocationObject* const player =
         mission.game.playerShip ? mission.game.playerShip->GetDescription() : nullptr;
     const dmLocation* const location = player ? FindPlayerLocation(mission) : nullptr;
+    if (!location)
+        return nearest;
+    const TVector<double> here = FindPlace(*player);
+    const bool isAwake = location == mission.objects.GetLocation(); // else a script has just sent him there
     for (const bool areShips : {false, true})
-        for (std::uint32_t i = 0; location && i < location->GetObjectCount(); ++i) {
+        for (std::uint32_t i = 0; i < location->GetObjectCount(); ++i) {
             dmLocationObject& object = *location->GetObject(i);
             if (&object == player || (object.kind == ObjectKind::Ship) != areShips ||
-                (object.flags & dmLocationObject::Ending) || !fits(object))
+                (object.flags & dmLocationObject::Ending) || !fits(object) ||
+                (isAwake && !FindObjectByDescription(object))) // guests see the host's ships instead
                 continue;
-            const double distance = (FindPlace(object) - FindPlace(*player)).Length();
+            const double distance = (FindPlace(object) - here).Length();
             if (!nearest.object || distance < nearest.distance)
                 nearest = {&object, distance};
         }
@@ -75,13 +80,43 @@ N5cHandle ClosestStation(Mission& mission, const Arguments& arguments) {
 
 // ---- Places
 
+namespace {
+
+// Where a script has just sent the player. Nobody knows its ground yet: it is taken for level.
+class LevelPlace final : public TarnLocation {
+public:
+    explicit LevelPlace(dmLocation& description)
+        : description(description) {}
+    dmLocation* GetDescription() const override { return &description; }
+    float Radius() const override { return static_cast<float>(description.GetRadius() / 1000); }
+    float SurfaceDistance(const TVector<double>& position, Collidable**) override {
+        return static_cast<float>(position.Length() - description.GetRadius());
+    }
+
+private:
+    dmLocation& description;
+};
+
+template <class Ask>
+auto AskPlayerPlace(Mission& mission, Ask ask) {
+    TarnLocation* const place = mission.game.starSystem.get();
+    dmLocation* const location = FindPlayerLocation(mission);
+    if (!location || (place && place->GetDescription() == location))
+        return ask(place);
+    LevelPlace there(*location);
+    return ask(&there);
+}
+
+} // namespace
+
 // A place and what its height counts from ('landscape', 'sea' or 'center') give a table, and such a table the
 // place.
 N5cHandle ConvertPoint(Mission& mission, const Arguments& arguments) {
-    TarnLocation* const place = mission.game.starSystem.get();
-    if (const TVector<double>* point = arguments.Vector(0))
-        return AdvPoint::FromReference(*point, arguments.Text(1).View(), place).WriteToScript();
-    return N5cHandle::New<N5cVector>(AdvPoint::ReadFromScript(arguments.At(0)).GetWorldPosition(place));
+    return AskPlayerPlace(mission, [&](TarnLocation* place) {
+        if (const TVector<double>* point = arguments.Vector(0))
+            return AdvPoint::FromReference(*point, arguments.Text(1).View(), place).WriteToScript();
+        return N5cHandle::New<N5cVector>(AdvPoint::ReadFromScript(arguments.At(0)).GetWorldPosition(place));
+    });
 }
 
 // From the ground on they are those of the planet's map, as createObjectLatLong takes them.
@@ -112,9 +147,10 @@ N5cHandle ConvertToWorld(Mission& mission, const Arguments& arguments) {
 
 N5cHandle LandHeight(Mission& mission, const Arguments& arguments) {
     const TVector<double>& point = arguments.NeedVector(0, "scenario.landHeight");
-    TarnLocation* const place = mission.game.starSystem.get();
-    const dmLocation* const location = place ? place->GetDescription() : nullptr;
-    const double height =
-        place ? point.Length() - static_cast<double>(place->SurfaceDistance(point, nullptr)) : 0;
-    return ScriptNumber(height - (location ? location->GetRadius() : 0));
+    return AskPlayerPlace(mission, [&](TarnLocation* place) {
+        const dmLocation* const location = place ? place->GetDescription() : nullptr;
+        const double height =
+            place ? point.Length() - static_cast<double>(place->SurfaceDistance(point, nullptr)) : 0;
+        return ScriptNumber(height - (location ? location->GetRadius() : 0));
+    });
 }

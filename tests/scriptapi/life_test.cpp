@@ -99,11 +99,22 @@ TEST_F(Life, ScriptsGoOnWhereTheyHaveSentThePlayer) {
            {"passing.world", "Shards"},
            {"vector((passing.position - p.position).length, 0, 0)", "9000 0 0"},
            {"scenario.closestObject().name", "Thing"},
+           {"scenario.convertPoint({'lat' => 0, 'long' => 0, 'alt' => 9000})", "9000 0 0"},
+           {"1; scenario.startFilm(); result = (scenario.film.camera.position - p.position).length < 100",
+            "1"},
            {"1; p.position = vector(0, 0, 600); result = p.position", "0 0 600"}});
     EXPECT_EQ(mission->pendingJump->position.z, 600);
 
     game->playerShip->destroyed = true; // who is lost stays
     Check({{"scenario.currentWorld", "Terna"}, {"p.world", "Terna"}});
+}
+
+// Guests of a session have records of the ships that the host flies.
+TEST_F(Life, WhatSleepsIsNotNextToThePlayer) {
+    auto asleep = std::make_unique<dmShip>();
+    asleep->Altitude = game->playerShip->GetPosition().Length() + 1;
+    game->world->FindLocation("Terna")->AddObject(std::move(asleep));
+    EXPECT_EQ(Get("scenario.closestObject().name"), "Scout");
 }
 
 // Shot down just as its flash was over, say.
@@ -196,7 +207,6 @@ TEST_F(Life, WingsTakeAndGiveBackManyAtOnce) {
     EXPECT_EQ(Get("w.has(b) + w.has(c) + 10 * w.has(d)"), "10");
 }
 
-// Whatever it says after that: nothing crashes, and what is left can be played and saved.
 // Whoever comes into one without a formation is told of, also when he has something to do.
 TEST_F(Life, WingsTakeEachShipOnceAndTellOfIt) {
     Run("log = ''; on event(e: 'type' => 'WingShipInactive') { log = log + e.ship.name + ' '; }"
@@ -207,6 +217,7 @@ TEST_F(Life, WingsTakeEachShipOnceAndTellOfIt) {
     EXPECT_EQ(Get("log"), "Scout ");
 }
 
+// Whatever it says after that: nothing crashes, and what is left can be played and saved.
 TEST_F(Life, GoesOnWithWhatIsLeftOfASavedGame) {
     Run("var storable s = scenario.createShip('Fighter', 'Terna', 'enemy', 1, 0, vector(0, 0, 9000), 'New');"
         "s.ai.setTask('Fly', vector(0, 0, 99000), 50); scenario.wing({s, scenario.findObject('Scout')}, 7);"
