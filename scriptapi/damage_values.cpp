@@ -7,6 +7,8 @@
 #include "stations/port.h"
 #include "world/station.h"
 
+#include <cmath>
+
 namespace {
 
 using Record = dmLocationObject;
@@ -78,7 +80,7 @@ ScriptResult WriteNode(NodeOwner& owner, N5cResource& value) {
         return ScriptResult::InvalidAssignment;
     const auto damage = static_cast<float>(N5cHandle(&value, true).GetNumber());
     if (!SetLiveNode(*owner.object, static_cast<int>(owner.index), Value, damage))
-        node->*Value = damage;
+        node->*Value = std::isfinite(damage) ? damage : 0;
     return ScriptResult::Success;
 }
 
