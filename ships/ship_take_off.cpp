@@ -116,6 +116,7 @@ void ShipDocking::ShowUsualFilm() {
     view->film.up = Widen(ToWorld(ship.GetOrientation(), {0, 1, 0}));
     view->film.fov = 0.9f;
     view->film.nearPlane = 1;
+    view->film.farPlane = 200000; // whatever the last film wanted
 }
 
 void ShipDocking::SkipFilm() {
