@@ -7,8 +7,6 @@
 #include "stations/port.h"
 #include "world/station.h"
 
-#include <cmath>
-
 namespace {
 
 using Record = dmLocationObject;
@@ -78,9 +76,9 @@ ScriptResult WriteNode(NodeOwner& owner, N5cResource& value) {
     DamageNode* const node = owner.Get();
     if (!node)
         return ScriptResult::InvalidAssignment;
-    const auto damage = static_cast<float>(N5cHandle(&value, true).GetNumber());
+    const float damage = N5cHandle(&value, true).GetFloat();
     if (!SetLiveNode(*owner.object, static_cast<int>(owner.index), Value, damage))
-        node->*Value = std::isfinite(damage) ? damage : 0;
+        node->*Value = damage;
     return ScriptResult::Success;
 }
 

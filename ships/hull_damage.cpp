@@ -9,6 +9,7 @@
 #include "world/ship.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -175,7 +176,7 @@ void HullDamage::SetDamage(int node, float DamageNode::*layer, float damage) {
     DamageNode* const taken = FindTaken(node);
     if (!taken)
         return;
-    taken->*layer = damage > 0 ? damage : 0; // also for what is no number
+    taken->*layer = std::isnan(damage) ? 0 : damage;
     taken->EnergyArmour = std::min(taken->EnergyArmour, armour[static_cast<std::size_t>(node)].energyArmour);
     Settle(node, system.GetNode(node).position, false);
 }

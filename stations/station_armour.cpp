@@ -75,7 +75,7 @@ int StationArmour::FindStruckNode(const N5mVector& point) const {
 }
 
 float StationArmour::GetDamage(int node) const {
-    return node < system.GetNodeCount() ? std::min(system.GetNode(node).GetCondition(), 1.0f) : 0;
+    return node < system.GetNodeCount() ? std::clamp(system.GetNode(node).GetCondition(), 0.0f, 1.0f) : 0;
 }
 
 bool StationArmour::Hit(const N5mVector& point, float damage, float energyShare, bool fieldHolds) {
@@ -101,7 +101,7 @@ bool StationArmour::SetDamage(int node, float DamageNode::*layer, float damage) 
     TArray<DamageNode>* const nodes = GetTaken();
     if (!nodes || node < 0 || node >= GetNodeCount())
         return false;
-    (*nodes)[static_cast<std::uint32_t>(node)].*layer = std::isfinite(damage) ? damage : 0;
+    (*nodes)[static_cast<std::uint32_t>(node)].*layer = std::isnan(damage) ? 0 : damage;
     Settle(node, {});
     return true;
 }

@@ -74,8 +74,11 @@ TEST_F(Armour, FailsBySystemsUntilTheShipExplodes) {
     ship.ApplyHitDamage(1, {}, 1, 0);
     EXPECT_EQ(TakeEvents(), "ShipBurn ") << "that went through";
 
-    ship.SetNodeArmourDamage(1, 0);
+    ship.SetNodeArmourDamage(1, -10); // a mission may give it more armour than it has
     EXPECT_TRUE(ship.IsSystemWorking(OrbitalEngines));
+    ship.ApplyHitDamage(1, {}, 25, 0);
+    EXPECT_TRUE(ship.IsSystemWorking(OrbitalEngines));
+    ship.SetNodeArmourDamage(1, 0);
     ship.heard.clear();
     TakeEvents();
     const struct {

@@ -138,6 +138,9 @@ TEST_F(Cruisers, TakeEnergyOnlyWithoutTheirForceField) {
     // A mission may give it more armour than it has.
     cruiser->SetNodeArmour(FieldNode, -50);
     EXPECT_EQ(Taken(FieldNode).Armour, -50);
+
+    cruiser->SetNodeArmour(BridgeNode, std::numeric_limits<float>::infinity());
+    EXPECT_TRUE(cruiser->IsDestroyed());
 }
 
 // A dome of light with lightning in its middle, on the surface that was hit.
