@@ -104,8 +104,8 @@ Place::ClipPlanes Place::FindObjectPlanes(const TVector<double>& camera) const {
     if (StandsOnGround())
         return bodyPlanes;
     ClipPlanes planes{FindNearPlane(camera)};
-    if (const auto film = game.GetFilmPlanes())
-        planes.farPlane = std::max(planes.nearPlane + 1, double(film->far));
+    if (const auto film = game.GetFilmPlanes(); film && double(film->far) > planes.nearPlane)
+        planes.farPlane = film->far;
     return planes;
 }
 

@@ -167,6 +167,8 @@ TEST_F(Places, ShowThingsInFilmsAsFarAsThoseWant) {
     ship->views.BeginFilm();
     ship->views.film.farPlane = 4000;
     EXPECT_EQ(look(), 4000);
+    ship->views.film.farPlane = 0; // else it would show nothing
+    EXPECT_EQ(look(), usual);
     ship->views.EndFilm();
     EXPECT_EQ(look(), usual);
 }
