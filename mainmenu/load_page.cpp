@@ -226,8 +226,10 @@ void LoadPage::DeleteSave() {
     const SaveEntry* save = saves->GetSelectedSave();
     if (!save)
         return;
-    if (!std::exchange(asked, true))
+    if (!std::exchange(asked, true)) {
+        N5wSetFocus(window); // a second Enter is no answer
         return details[4]->SetText(Localise("menu_load_delete_question"));
+    }
     const int row = saves->GetSelection();
     DeleteFile(save->path);
     FillSaveList();

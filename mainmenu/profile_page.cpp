@@ -53,6 +53,7 @@ ProfilePage::ProfilePage(Menu& menu, MenuKit& kit)
         {{MenuCommand::ExitFromProfiles}, {MenuCommand::DeleteProfile}, {MenuCommand::ChooseProfile}});
     exitButton = buttons[0];
     deleteButton = buttons[1];
+    deleteCaption = deleteButton->GetText();
     chooseButton = buttons[2];
     profiles = build.AddList<DoubleClickListBox>("List_box_", MenuCommand::SelectProfile,
                                                  MenuCommand::ChooseProfile);
@@ -137,6 +138,8 @@ void ProfilePage::UpdateProfileButtons() {
                                      : "menu_profile_difficulty_of";
         question->SetText(selected && !HasNewName() ? FillIn(Localise(text), name) : "");
     }
+    const bool asksItself = !asked.empty() && !build.layout.HasElement("question_");
+    deleteButton->SetText(deleteCaption + (asksItself ? "?" : ""));
 }
 
 bool ProfilePage::HasNewName() const {
@@ -208,11 +211,12 @@ void ProfilePage::CreateProfile() {
     SelectProfile(name);
 }
 
-// Whoever wants it all the same clicks once more, if he could read that.
+// Whoever wants it all the same clicks once more. Enter, once more, lets the pilot fly.
 bool ProfilePage::AsksFirst(const std::string& name) {
-    if (asked == name || !build.layout.HasElement("question_"))
+    if (asked == name)
         return false;
     asked = name;
+    N5wSetFocus(window);
     question->SetText(FillIn(Localise("menu_profile_delete_question"), name));
     return true;
 }

@@ -37,6 +37,7 @@ private:
     N5wEditBox* nameBox;
     N5wText *question, *explanation;
     int difficultyBefore = 0; // of the selected pilot, when he was selected
+    std::string deleteCaption;
     std::string asked;        // whether this pilot is to go
     std::string known;        // the name of a new pilot who was there already
 };

@@ -130,7 +130,9 @@ protected:
 TEST_P(OtherMenu, CanBeReadAndUsed) {
     Open(MenuProfiles);
     Check("other_profiles");
-    Click("Delete"); // nobody could read a question
+    Click("Delete");
+    EXPECT_TRUE(FolderExists("Profiles/Pilot"));
+    Click("Delete?"); // there is no other place for the question
     EXPECT_FALSE(FolderExists("Profiles/Pilot"));
     Open(MenuEscape);
     game->clock.gameTime = 60;

@@ -98,6 +98,19 @@ TEST_F(Pages, AProfileIsMadeAndChosenByEnter) {
     EXPECT_EQ(game->profile.name, "bob");
 }
 
+TEST_F(Pages, EnterAloneDeletesNobodyWhenTheMouseHasCrossedTheButton) {
+    constexpr int enter = 28;
+    Open(MenuProfiles);
+    Look();
+    PointAt(*FindButton("Delete"));
+    PointAt(*FindButton("Delete"), 0.5f, -2);
+    Type(enter); // asks
+    EXPECT_FALSE(Sees("New game"));
+    Type(enter);
+    EXPECT_TRUE(FolderExists("Profiles/Pilot"));
+    EXPECT_TRUE(Sees("New game"));
+}
+
 TEST_F(Pages, AProfileThatIsMadeAgainKeepsAllButItsDifficulty) {
     CreateFolder("Profiles/Bob");
     WriteProfileString("Profiles/Bob/Settings.ini", "Video", "Gamma", "1.5");
