@@ -185,7 +185,8 @@ void FlightMenu::Open(MenuWindow& window, Time time) {
     if (stoppedTime)
         game.SetPause(true); // what is held goes up, too
     game.SelectActiveGuiSystem();
-    window.SetShown(true);
+    for (MenuWindow* const other : windows->all) // at once, or the mouse would give the keys back to a drawer
+        other->SetShown(other == &window);
 }
 
 void FlightMenu::Close() {

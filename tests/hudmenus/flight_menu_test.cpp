@@ -1,4 +1,5 @@
 #include "engine/gui/list_box.h"
+#include "engine/gui/system.h"
 #include "engine/script/vm.h"
 #include "game/hud.h"
 #include "game/menu_commands.h"
@@ -158,6 +159,28 @@ TEST(FlightMenu, ListsNobodyWhoIsDestroyed) {
         player.Wait(2);
         Send(HudCommand::FirstCategory + 1);
         EXPECT_TRUE(menu.GetTargets().empty());
+    };
+    EXPECT_EQ(PlayTarn(look, {.again = true}), 0);
+}
+
+// The mouse moves on between the click and the next picture.
+TEST(FlightMenu, HasTheKeysWhenADrawerHasOpenedIt) {
+    SetScreen(800, 600);
+    const auto look = [](Player& player) {
+        Begin(player);
+        Hands(player).Press(Action::AutoMouseMode);
+        player.Wait(40);
+        N5wSystem* const system = GameApp::Get()->hudMenu->GetSystem();
+        const auto opens = [](N5wControl& control) { return control.command == HudCommand::OpenInfo; };
+        const auto* const button = FindControl<N5wControl>(system, opens);
+        ASSERT_TRUE(button);
+        const N5wPoint corner = button->GetScreenPosition();
+        player.PointAt(corner.x + button->GetRectangle().Width() / 2,
+                       corner.y + button->GetRectangle().Height() / 2);
+        for (const std::uint32_t type : {std::uint32_t(MousePressed), 0u, std::uint32_t(MouseX)})
+            system->inputCallback(type, 0, 0.1f, system);
+        ASSERT_TRUE(N5wGetFocus());
+        EXPECT_EQ(N5wGetFocus()->GetName(), "Player_Menu");
     };
     EXPECT_EQ(PlayTarn(look, {.again = true}), 0);
 }
