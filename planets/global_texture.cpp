@@ -260,6 +260,8 @@ void PrepareGlobalTexture(const GlobalTextureSettings& settings, const std::stri
                           const GroundMap& map, double radius) {
     const std::string path = GetGlobalTexturePath(folder);
     const bool isTga = GetImageFileType(path.c_str()) == ImageFileTGA; // as what is written
+    const bool isSmall = // the one for those who are far away, which has a size of its own
+        ReadPlanetText(folder, "GlobalTex").empty() && !ReadPlanetText(folder, "SmallGlobalTex").empty();
     const auto isWanted = [&] {
         if (!isTga && FileExists(path))
             return false;
@@ -268,7 +270,8 @@ void PrepareGlobalTexture(const GlobalTextureSettings& settings, const std::stri
         case GlobalTextureSettings::PaintAlways:
             return true;
         case GlobalTextureSettings::PaintOtherSizes:
-            return !LoadPixels(path.c_str(), image) || image.width != static_cast<unsigned>(settings.size);
+            return !LoadPixels(path.c_str(), image) ||
+                   (!isSmall && image.width != static_cast<unsigned>(settings.size));
         default:
             return !FileExists(path) && FindUnwritten(path, map).pixels.empty();
         }

@@ -298,7 +298,7 @@ TEST_F(OwnPlanet, MayHaveNothingButPicturesFromAfar) {
     Paint("GlobalInfoMap.tga", 0xFF809200);
     WriteKey("SmallGlobalTex", Paint("small.tga", land));
     const GroundMap map(folder, TernaRadius * 1000);
-    PrepareGlobalTexture({}, folder, map, TernaRadius);
+    PrepareGlobalTexture({.mode = GlobalTextureSettings::PaintOtherSizes}, folder, map, TernaRadius);
     EXPECT_EQ(GlobeColours(folder, map).At({0.5, 0.5, 0}) | 0xFF000000, land);
     for (const char* key : {"GlobalTex0", "PoleTex", "PoleTex0", "PoleTex1"})
         EXPECT_EQ(ReadPlanetPicture(folder, key).empty(), std::string(key) != "GlobalTex0") << key;
