@@ -118,10 +118,9 @@ N5cHandle GetDockingStage(Record& record) {
 // Ahead, and a little away from the centre of the location.
 N5cHandle GetBestDirection(Record& record) {
     const LiveObject* const object = FindObjectByDescription(record);
-    const TVector<double> place = object ? object->GetPosition() : record.CentrePosition();
     const N5mVector ahead = ToWorld(object ? object->GetOrientation() : record.Orientation, {0, 0, 1});
     N5mVector up, level;
-    NormalizeFloatVector(up, place.ToFloat());
+    NormalizeFloatVector(up, FindPlace(record).ToFloat());
     N5mVector::Normalize(level, ahead - up * ahead.DotWith(up) + up * (1 / 30.f));
     return N5cHandle::New<N5cVector>(Widen(level));
 }
