@@ -144,7 +144,7 @@ void SpeakingShip::OnDockingRefused(DockingFault fault) {
                 : fault == DockingFault::TiltedRight ? "pager_docking_tilted_right"
                 : fault == DockingFault::TooSlow     ? "pager_docking_too_slow"
                                                      : "pager_docking_turning",
-                [this] { return GetDocking().GetCheckPoint() == 0; }); // until he starts again
+                [this] { return GetDocking().GetCheckPoint() <= 0; }); // until he starts again
 }
 
 void SpeakingShip::OnDockingStarted() {
