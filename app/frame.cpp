@@ -6,6 +6,7 @@
 #include "effects/screen_effect.h"
 #include "engine/core/string_table.h"
 #include "engine/gui/console.h"
+#include "engine/gui/system.h"
 #include "engine/render/scene_lights.h"
 #include "engine/script/vm.h"
 #include "engine/sound/sound_system.h"
@@ -192,10 +193,10 @@ void ForgetLights(Frame& frame) {
 
 // ---- The end
 
-// Windows that stop the game say enough.
+// Windows that stop the game by themselves say enough.
 void DrawPause(const GameApp& game) {
-    const bool isBehindWindow = game.hudMenu && game.hudMenu->IsMenuActive();
-    if (game.IsPaused() && !isBehindWindow && game.scenario)
+    const N5wSystem* const windows = game.hudMenu ? game.hudMenu->GetSystem() : nullptr;
+    if (game.IsPaused() && !(windows && windows->TakesKeys()) && game.scenario)
         game.scenario->pager.DrawNotice(Localise("pager_paused"));
 }
 

@@ -221,7 +221,8 @@ std::vector<CaptionPlace> Overlay::FindMessages() const {
     if (!pager->GetDanger().text.empty())
         places.push_back({margin, Pager::DangerTop, width, 2.4f * line}); // two lines at most
     if (pager->visible && pager->GetOpacity() > 0)
-        places.push_back({margin, 0, width, 0.01f + static_cast<float>(pager->GetLines().size()) * line});
+        places.push_back(
+            {margin, 0, width, Pager::Top + static_cast<float>(pager->GetLines().size()) * line});
     return places;
 }
 

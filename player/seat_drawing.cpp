@@ -109,11 +109,10 @@ void ShipTarn::DrawTowerHud() {
 }
 
 void ShipTarn::DrawPager() {
-    constexpr float top = 0.01f;
     if (app.IsPaused())
         return;
     if (app.scenario)
-        app.scenario->pager.Draw(top);
+        app.scenario->pager.Draw();
     if (app.hud)
         app.hud->DrawCall();
 }

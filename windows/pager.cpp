@@ -230,10 +230,9 @@ float Pager::GetOpacity() const {
     return std::clamp((LastTime - quiet) / (LastTime - ClearTime), 0.0f, 1.0f);
 }
 
-void Pager::DrawInMiddle(std::string_view text, DWORD colour) {
+void Pager::DrawLarge(std::string_view text, float top, DWORD colour) {
     if (!dangerFont)
         dangerFont = LoadShadowedFont("Subtitles");
-    float top = DangerTop;
     dangerFont->BeginBatch();
     for (const std::string& line : WrapWords(*dangerFont, text, 1 - 2 * GetMargin())) {
         dangerFont->DrawText((1 - dangerFont->GetTextWidth(line)) / 2, top, colour, line);
@@ -245,28 +244,29 @@ void Pager::DrawInMiddle(std::string_view text, DWORD colour) {
 void Pager::DrawDanger() {
     const int others = IsRed(danger) ? 60 : 200;
     if (!danger.text.empty())
-        DrawInMiddle(danger.text, DevMakeColor(255, others, others, 255));
+        DrawLarge(danger.text, DangerTop, DevMakeColor(255, others, others, 255));
 }
 
 void Pager::DrawNotice(std::string_view text) {
     DevApplyStagePreset(0);
     DevSetDepthTest(0);
-    DrawInMiddle(text, DevMakeColor(255, 255, 255, 255));
+    DrawLarge(text, Top, DevMakeColor(255, 255, 255, 255));
     DevSetDepthTest(1);
 }
 
-void Pager::Draw(float top) {
+void Pager::Draw() {
     DevApplyStagePreset(0);
     DevSetDepthTest(0);
     DrawDanger();
-    DrawLines(top);
+    DrawLines();
     DevSetDepthTest(1);
 }
 
-void Pager::DrawLines(float top) {
+void Pager::DrawLines() {
     const auto alpha = static_cast<int>(255 * GetOpacity());
     if (!visible || alpha == 0 || lines.empty())
         return;
+    float top = Top;
     GetFont().BeginBatch();
     for (const Line& line : lines) {
         const int others = IsRed(line) ? 80 : 255;

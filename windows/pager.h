@@ -31,8 +31,8 @@ public:
     bool visible = true; // the player can put it away
 
     void Update(float time);
-    void Draw(float top);                   // part of the screen
-    void DrawNotice(std::string_view text); // where dangers stand: it holds as long as it is drawn
+    void Draw();
+    void DrawNotice(std::string_view text); // in the place of all messages, which no window covers
 
     struct Line {
         std::string text;
@@ -44,8 +44,8 @@ public:
         Condition isTrue{};    // none: for good
     };
     const std::vector<Line>& GetLines() const { return lines; }
-    const Line& GetDanger() const { return danger; } // without a text when there is none
-    static constexpr float DangerTop = 0.58f;        // part of the screen
+    const Line& GetDanger() const { return danger; }       // without a text when there is none
+    static constexpr float Top = 0.01f, DangerTop = 0.58f; // parts of the screen
     float GetOpacity() const;
     static float GetMargin(); // on each side, a part of the screen
     const std::deque<std::string>& GetHistory() const { return history; } // whole messages, the last ones
@@ -62,9 +62,9 @@ private:
     bool MakeRoomForNext();
     void PutInQueue(Line line, bool first);
     void Show(Line line);
-    void DrawLines(float top);
+    void DrawLines();
     void DrawDanger();
-    void DrawInMiddle(std::string_view text, DWORD colour);
+    void DrawLarge(std::string_view text, float top, DWORD colour);
 
     std::unique_ptr<N5fFont> font, dangerFont; // from the first text on
     Lines lines;

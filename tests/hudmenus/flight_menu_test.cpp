@@ -146,6 +146,35 @@ TEST(FlightMenu, LeavesTheFightInSight) {
     }
 }
 
+// Behind a window that time doesn't stop for by itself it would look like a hang.
+TEST(FlightMenu, LetsThePlayerReadThatTheGameIsPaused) {
+    SetScreen(640, 480);
+    const auto pause = [](Player& player) {
+        Begin(player);
+        const auto countWhite = [] { // above all windows
+            const Picture picture = ReadPicture(DevGetDevice());
+            int white = 0;
+            for (UINT y = 0; y < picture.height / 20; ++y)
+                for (UINT x = picture.width / 3; x < picture.width * 2 / 3; ++x)
+                    white += (picture.At(x, y) & 0xFFFFFF) == 0xFFFFFF;
+            return white;
+        };
+        for (const int window : {HudCommand::OpenPhone, HudCommand::OpenMap}) {
+            Send(window);
+            Hands(player).Press(Action::Pause);
+            player.Photograph("paused_" + std::to_string(window) + ".png");
+            EXPECT_GT(countWhite(), 50) << window;
+            Hands(player).Press(Action::Pause);
+            player.Click(*FindExit());
+        }
+        Send(HudCommand::OpenInfo);
+        player.Wait(2);
+        EXPECT_TRUE(GameApp::Get()->IsPaused());
+        EXPECT_EQ(countWhite(), 0) << "another key closes it";
+    };
+    EXPECT_EQ(PlayTarn(pause, {.again = true}), 0);
+}
+
 // A ship that is destroyed leaves the world later than the list of targets.
 TEST(FlightMenu, ListsNobodyWhoIsDestroyed) {
     SetScreen(800, 600);
