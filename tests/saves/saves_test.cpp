@@ -210,7 +210,9 @@ TEST(Saves, AreWrittenWhileTheGameGoesOn) {
             EXPECT_EQ(ReadWholeFile(kept), before);
             diskIsFull = isFull;
             diskWaits = false;
-            player.WaitUntil([&] { return CountRead(isFull ? "can't be saved" : "is saved") > 1; });
+            player.WaitUntil([&] { // a refusal that can still be read isn't repeated
+                return isFull ? CountRead("can't be saved") > 0 : CountRead("is saved") > 1;
+            });
             EXPECT_EQ(ReadWholeFile(kept) == before, isFull);
 
             if (isFull) { // nobody leaves a game that he has just tried to keep
