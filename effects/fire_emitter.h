@@ -49,7 +49,7 @@ private:
         N5mVector position;
         float age; // of its lifetime, 0 to 1
         float random;
-        N5mVector velocity; // of smoke and sparks
+        N5mVector velocity{}; // of smoke and sparks
     };
     void Spawn();
     void Move(Particle& particle, float time) const;
