@@ -105,14 +105,14 @@ TVector<double> TaskFlyTo::FindWaypoint(const TVector<double>& target, const Mar
 }
 
 // In the air the orbital engine has no room, and the others would need an hour for what takes three minutes
-// through space. Only the player is in a hurry.
+// through space. Only the player is in a hurry. Over moons and giants it has room everywhere.
 bool TaskFlyTo::IsFarAcrossLand(const TVector<double>& target, const Margins& margins) const {
     constexpr double far = 60'000; // metres
     const Ship& ship = GetShip();
     const TarnLocation* const place = ship.game.starSystem.get();
     const TVector<double> position = ship.GetPosition();
-    return ship.IsPlayer() && place && place->Radius() > 0 && !place->GetAsteroids() &&
-           target.Length() < GetTopOfAir(ship) - margins.below &&
+    return ship.IsPlayer() && place && place->SpaceFactor(AtHeight(target, place->Radius() * 1000.0)) < 1 &&
+           target.Length() < GetTopOfAir(ship) + margins.above &&
            ship.GetEngine(FwdOrbital).powerFactor > 0 &&
            (AtHeight(target, position.Length()) - position).Length() > far;
 }

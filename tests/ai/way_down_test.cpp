@@ -91,6 +91,39 @@ TEST_P(WaysDown, LeadThroughSpaceToFarLand) {
     }
 }
 
+// Also when the goal hangs just below the top of the air, or just above it.
+TEST_P(WaysDown, LeadThroughSpaceToTheTopOfTheAir) {
+    for (const double height : {0.95 * Air, 1.05 * Air}) {
+        SCOPED_TRACE(height);
+        auto& ship = AddKind<OwnShip>("Kestrel", At(0, 0, 0, Ground + 10));
+        ship.GetAI().FlyToPoint(At(0, 0, 300'000, Ground + height - 7500)); // the ground bends down
+        FlyAt(GetParam(), 160, [&] { return ship.GetAI().GetTaskCount() > 0; });
+        EXPECT_EQ(ship.GetAI().GetTaskCount(), 0);
+        game.DeleteAllTasks();
+    }
+}
+
+// Above a moon nothing would brake whoever came down as through air: he would shoot past for ever.
+TEST_P(WaysDown, AreNoneWhereThereIsNoAir) {
+    static constexpr double radius = 900'000;
+    struct Moon : Planet {
+        float Radius() const override { return radius / 1000; }
+        float AvoidanceMargin() const override { return 0; }
+        float SurfaceDistance(const TVector<double>& position, Collidable**) override {
+            return static_cast<float>(position.Length() - radius);
+        }
+        N5mVector AtmosphereDensity(const TVector<double>&) const override { return {}; }
+        float SpaceFactor(const TVector<double>&) const override { return 1; }
+    };
+    auto moon = std::make_unique<Moon>();
+    moon->description = &place;
+    game.starSystem = std::move(moon);
+    auto& ship = AddKind<OwnShip>("Kestrel", At(100'000, 0, 0, radius + 600'000));
+    ship.GetAI().FlyToPoint(At(0, 0, 0, radius + 3000));
+    FlyAt(GetParam(), 180, [&] { return ship.GetAI().GetTaskCount() > 0; });
+    EXPECT_EQ(ship.GetAI().GetTaskCount(), 0);
+}
+
 // Even if what he flies to comes to life a moment after him.
 TEST_P(WaysDown, GoOnAfterLoading) {
     AddKind("Mule", At(0, 0, 0, Ground + 1000));
