@@ -26,6 +26,15 @@ double GetTopOfAir(const Ship& ship) {
     return place ? (place->Radius() + place->AvoidanceMargin()) * 1000.0 : 0;
 }
 
+// Between two places in space, however near each other: over a large planet the straight way leads through
+// its clouds.
+bool WouldDipIntoAir(const Ship& ship, const TVector<double>& aim) {
+    const TarnLocation* const place = ship.game.starSystem.get();
+    const TVector<double> position = ship.GetPosition();
+    return place && place->AvoidanceMargin() > 0 && aim.Length() > GetTopOfAir(ship) + WaypointRadius &&
+           aim.DotWith(position) < position.LengthSquared();
+}
+
 // Of the storms that the player's ship flies over, and has to leave behind before it comes down. Metres from
 // the centre; 0 where there are none, or where he wants into them.
 double GetTopOfStorms(const Ship& ship, const TVector<double>& aim) {
@@ -128,7 +137,8 @@ TaskFlyTo::Course TaskFlyTo::Head(const TVector<double>& aim, float minimumHeigh
     aims.Add(aim);
     WayLimits limits{minimumHeight, GetTopOfStorms(ship, aim), &aims};
     const double lengths = aim.Length() * position.Length();
-    if (keepsOutOfAir && lengths > 0 && aim.DotWith(position) < std::cos(near) * lengths)
+    if (keepsOutOfAir && lengths > 0 &&
+        (aim.DotWith(position) < std::cos(near) * lengths || WouldDipIntoAir(ship, aim)))
         limits.avoidRadius = std::max(limits.avoidRadius, GetTopOfAir(ship));
     const Way way = FlyToward(offset, distance, limits);
     const N5mVector heading = ship.IsPlayer() ? LeaveRoomForEye(ship, way.heading) : way.heading;

@@ -124,6 +124,22 @@ TEST_P(WaysDown, AreNoneWhereThereIsNoAir) {
     EXPECT_EQ(ship.GetAI().GetTaskCount(), 0);
 }
 
+// The straight way from one place in space to another may lead through the air, or through the planet.
+TEST_P(WaysDown, AreNoShortCuts) {
+    Ship& ship = AddKind("Kestrel", At(0, 0, 0, Ground + 1.1 * Air));
+    const double angle = 0.35, far = Ground + 1.2 * Air;
+    const TVector<double> goal = At(0, 0, far * std::sin(angle), far * std::cos(angle));
+    const double whole = (goal - ship.GetPosition()).Length();
+    ship.GetAI().FlyToPoint(goal);
+    double lowest = Ground + Air;
+    FlyAt(GetParam(), 60, [&] {
+        lowest = std::min(lowest, ship.GetPosition().Length());
+        return true;
+    });
+    EXPECT_EQ(lowest, Ground + Air);
+    EXPECT_LT((ship.GetPosition() - goal).Length(), whole - 200'000);
+}
+
 // Even if what he flies to comes to life a moment after him.
 TEST_P(WaysDown, GoOnAfterLoading) {
     AddKind("Mule", At(0, 0, 0, Ground + 1000));
