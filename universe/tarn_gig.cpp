@@ -74,8 +74,8 @@ void TarnGig::DrawUnseen() {
     dust.Draw(inRing, rings.GetLight(inRing), 1);
 }
 
-// Ships are crushed where half of the clouds lie above them.
+// It crushes ships 25 kilometres above the clouds already.
 N5mVector TarnGig::AtmosphereDensity(const TVector<double>& position) const {
-    const float density = static_cast<float>(1.2 * std::exp(-std::max(GetHeight(position), 0.0) * 0.125));
+    const float density = static_cast<float>(30 * std::exp(-std::max(GetHeight(position), 0.0) * 0.125));
     return {density, density, density};
 }

@@ -33,8 +33,9 @@ TEST(Story, SaysThatTheShipBurns) {
 TEST(Story, SaysThatTheAirOfAGiantCrushesShips) {
     PlayStory([](Player& player, Reader& reader) {
         reader.StepBy(0.1f);
-        reader.Run("scenario.jump('Magnus', vector(3000000, 0, 41893000));");
+        reader.Run("scenario.jump('Magnus', vector(3000000, 0, 41917000));");
         player.WaitUntil([&] { return Pilot::Game().playerShip && Pilot::Ship().destroyed; }, 60);
+        EXPECT_GT(Pilot::Ship().altitude, 20'000) << "far above the clouds";
         player.Wait(3);
         const auto& said = reader.GetMessages();
         ASSERT_GE(said.size(), 2u);
