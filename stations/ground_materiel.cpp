@@ -134,10 +134,14 @@ void GroundMateriel::Update() {
     dmGroundMateriel* const record = GetRecord();
     if (!IsLoaded() || IsBusy() || IsBeingRemoved() || !record || !GetType())
         return;
-    weapons.Update();
     if (owesPhoto)
         LaunchPhotoRocket();
-    const bool fights = order != Move && record->Hostility != Neutral && weapons.Count() > 0;
+    FollowOrder(*record);
+    weapons.Update(); // in slow frames shots would go to where the target was
+}
+
+void GroundMateriel::FollowOrder(dmGroundMateriel& record) {
+    const bool fights = order != Move && record.Hostility != Neutral && weapons.Count() > 0;
     if (!fights)
         weapons.StopAll();
     if (order == Move)
@@ -151,7 +155,7 @@ void GroundMateriel::Update() {
     else if (enemy && (enemy->GetPosition() - GetPosition()).Length() > near)
         DriveTo(enemy->GetPosition());
     else
-        record->ElapsedTime = 0;
+        record.ElapsedTime = 0;
     Fight(game.clock.frameTime);
 }
 

@@ -47,6 +47,7 @@ private:
     void ResumeOrder(const dmGroundMateriel& record);
     void DriveTo(const TVector<double>& point);
     void StandOnGround(const N5mVector& ahead, float time);
+    void FollowOrder(dmGroundMateriel& record);
     void Fight(float time);
     void SetTarget(LiveObject* object);
     void FindTarget();

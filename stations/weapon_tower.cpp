@@ -40,11 +40,14 @@ void WeaponTower::Update() {
     DepositObject::Update();
     if (!IsLoaded() || IsBusy() || IsBeingRemoved())
         return;
-    weapons.Update();
+    Fight(game.clock.frameTime);
+    weapons.Update(); // in slow frames shots would go to where the target was
+}
+
+void WeaponTower::Fight(float time) {
     const dmLocationObject* const record = GetDescription();
     if (!active || !record || record->Hostility == Neutral)
         return weapons.StopAll();
-    const float time = game.clock.frameTime;
     constexpr float patience = 3; // seconds, then it looks for a better one
     targetTime += time;
     if (target.IsNull() || target->IsBeingRemoved() || IsWreck(*target.Get()) || targetTime > patience)

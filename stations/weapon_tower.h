@@ -36,6 +36,7 @@ private:
     N5tNode& FindSolidPart(N5tNode& model, const RayHit& hit) const override {
         return FindColumn(model, hit);
     }
+    void Fight(float time);
     void ChooseTarget();
 
     Weapons weapons{*this};

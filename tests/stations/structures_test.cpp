@@ -402,7 +402,7 @@ TEST_F(Site, TowersHitTheirEnemiesAndNobodyElse) {
             return damage;
         };
         EXPECT_EQ(fliesBy({-600, -800, 400}, {80, 0, 0}, Friend, 4), 0);
-        EXPECT_GT(fliesBy({-600, -800, 400}, {80, 0, 0}, Enemy, 8), 0);
+        EXPECT_GT(fliesBy({-600, -800, 400}, {80, 0, 0}, Enemy, 5), 0);
         EXPECT_GT(fliesBy({300, 600, 200}, {-40, 0, 20}, Enemy, 10), 0) << "from behind";
         Wait(0.2f);
         EXPECT_FALSE(tower.GetTarget()) << "it has gone";

@@ -12,6 +12,9 @@
 #include "world/station.h"
 #include "world/tower_info.h"
 
+#include <cmath>
+#include <sstream>
+
 namespace {
 
 class MineField : public Site {
@@ -181,6 +184,34 @@ TEST_F(Site, VehiclesLaunchTheirPhotoRocketWhenItIsLoaded) {
             ++rockets;
         }
     EXPECT_EQ(rockets, 1);
+}
+
+// Also when frames are slow. Towers and vehicles do.
+TEST_F(Site, GunsOnTheGroundHitWhoeverCirclesThem) {
+    AddRecord<dmGroundMateriel>("Gun", MakeArmedType(*game->world), "Mine Guard").Hostility = Friend;
+    constexpr float radius = 500, height = 250, speed = 150, frame = 0.05f;
+    for (const char* const name : {"Mine Guard", "Gun"}) {
+        SCOPED_TRACE(name);
+        LiveObject& gun = Bring(name);
+        Ship& enemy = BringShip("Guard", Beside(gun, {radius, 0, height}), Enemy);
+        enemy.GetShipRecord()->GodsMode = 1; // so that he stays
+        TakeEvents();
+        for (float time = 0; time < 20; time += frame) {
+            const float angle = time * speed / radius, x = std::cos(angle), y = std::sin(angle);
+            N5mVector velocity;
+            enemy.SetPosition(Beside(gun, {radius * x, radius * y, height}));
+            enemy.SetVelocity(gun.GetOrientation().RotateVector(velocity, {-speed * y, speed * x, 0}));
+            Wait(frame / 2, frame);
+        }
+        int hits = 0;
+        std::istringstream events(TakeEvents());
+        for (std::string event; events >> event;)
+            hits += event == "ShipHit";
+        EXPECT_GT(hits, 15);
+        game->RemoveTask(&enemy);
+        game->RemoveTask(&gun);
+        Wait(0.2f);
+    }
 }
 
 TEST_F(Site, GunsFireFromTheEndsOfTheirBarrels) {
