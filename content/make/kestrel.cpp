@@ -145,14 +145,16 @@ ModelPart EmblemPlane(const char* name, float left, float leftY, float right, fl
 } // namespace
 
 ModelPart Kestrel() {
-    const ModelPart wing = RightWing(), engine = RightEngine(), fan = RightFan();
+    const ModelPart engine = RightEngine(), fan = RightFan();
+    ModelPart right = RightWing(), left = Mirrored(right, "left wing");
+    // They break off with the wings.
+    left.parts = {EmblemPlane("InSignPlane_0_1", -6.2f, -0.13f, -4.2f, 0.03f, -5, 2)};
+    right.parts = {EmblemPlane("NumberPlane_0_1", 4.0f, 0.05f, 6.4f, -0.15f, -4.6f, 1.3f)};
     return {"Kestrel",
             {},
-            {Mirrored(wing, "left wing"), wing, Mirrored(engine, "left engine"), engine,
-             Mirrored(fan, "left RotationFan"), fan, Gear("front gear", 0, 4.6f),
-             Gear("left gear", -1.9f, -3.4f), Gear("right gear", 1.9f, -3.4f), Hull(),
-             EmblemPlane("InSignPlane_0_1", -6.2f, -0.13f, -4.2f, 0.03f, -5, 2),
-             EmblemPlane("NumberPlane_0_1", 4.0f, 0.05f, 6.4f, -0.15f, -4.6f, 1.3f)},
+            {left, right, Mirrored(engine, "left engine"), engine, Mirrored(fan, "left RotationFan"), fan,
+             Gear("front gear", 0, 4.6f), Gear("left gear", -1.9f, -3.4f), Gear("right gear", 1.9f, -3.4f),
+             Hull()},
             {},
             {}};
 }
