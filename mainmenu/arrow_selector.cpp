@@ -1,16 +1,18 @@
 #include "mainmenu/arrow_selector.h"
 
+#include "engine/gui/button.h"
 #include "windows/menu_builder.h"
 
 #include <algorithm>
+#include <utility>
 
 ArrowSelector::ArrowSelector(MenuBuilder& builder, std::string_view prefix, int firstCommand)
     : firstCommand(firstCommand) {
     const std::string element(prefix);
     if (!builder.layout.Has(element + "text0"))
         return;
-    builder.AddPlainButton(element + "Button_Left_", firstCommand);
-    builder.AddPlainButton(element + "Button_Right_", firstCommand + 1);
+    arrows = {builder.AddPlainButton(element + "Button_Left_", firstCommand),
+              builder.AddPlainButton(element + "Button_Right_", firstCommand + 1)};
     for (std::string key; builder.layout.Has(key = Numbered(element + "text%d", GetCount()));) {
         texts.push_back(builder.AddText(key + "_", key));
         texts.back()->horizontal = N5wAlign::Centre;
@@ -34,4 +36,10 @@ void ArrowSelector::Select(int newIndex) {
     texts[index]->Hide();
     index = std::clamp(newIndex, 0, GetCount() - 1);
     texts[index]->Show();
+}
+
+bool ArrowSelector::IsLeftByMouse() {
+    const bool isUnderMouse = std::ranges::any_of(arrows, &N5wButton::IsUnderMouse);
+    return std::exchange(wasUnderMouse, isUnderMouse) && !isUnderMouse &&
+           std::ranges::find(arrows, N5wGetFocus()) != arrows.end();
 }

@@ -4,6 +4,7 @@
 #include <vector>
 
 class MenuBuilder;
+class N5wButton;
 class N5wText;
 
 // Two arrow buttons that step through some texts, round and round.
@@ -17,9 +18,12 @@ public:
     void Select(int index);    // the last one when there are fewer
     int GetIndex() const { return index; }
     int GetCount() const { return static_cast<int>(texts.size()); }
+    bool IsLeftByMouse(); // since the last frame, with the keys still at an arrow
 
 private:
     const int firstCommand;
+    std::vector<N5wButton*> arrows;
     std::vector<N5wText*> texts;
     int index = 0;
+    bool wasUnderMouse = false;
 };

@@ -105,6 +105,8 @@ bool ProfilePage::OnCommand(int command) {
 
 void ProfilePage::OnFrame(float seconds) {
     profiles->scrollBar->speed = seconds;
+    if (difficulty->IsLeftByMouse() && HasNewName())
+        N5wSetFocus(nameBox); // Enter makes the new pilot
     explanation->SetText(Localise(Numbered("menu_difficulty_hint%d", difficulty->GetIndex())));
     UpdateProfileButtons();
 }

@@ -98,6 +98,18 @@ TEST_F(Pages, AProfileIsMadeAndChosenByEnter) {
     EXPECT_EQ(game->profile.name, "bob");
 }
 
+TEST_F(Pages, EnterMakesThePilotWhoseDifficultyTheMouseHasChosen) {
+    constexpr int enter = 28;
+    Open(MenuProfiles);
+    TypeName({48, 24, 48});
+    N5wWindow* const arrow = FindControl(MenuCommand::NextDifficulty);
+    Click(arrow);
+    PointAt(*arrow, 0.5f, 3); // beside it
+    Look();
+    Type(enter);
+    EXPECT_EQ(ReadProfileString("Profiles/bob/Settings.ini", "Game", "Difficulty", ""), "1");
+}
+
 TEST_F(Pages, EnterAloneDeletesNobodyWhenTheMouseHasCrossedTheButton) {
     constexpr int enter = 28;
     Open(MenuProfiles);
