@@ -302,17 +302,8 @@ TEST_P(Flights, ReflexesTurnTheShipAndGiveItBack) {
 
 // The leader passes close by. Whoever only flew beside him would end on the ground.
 TEST_P(Flights, WingsCatchUpPastAMoon) {
-    static constexpr double radius = 100'000;
-    struct Moon : Planet {
-        float Radius() const override { return radius / 1000; }
-        float AvoidanceMargin() const override { return 1; }
-        float SurfaceDistance(const TVector<double>& position, Collidable**) override {
-            return static_cast<float>(position.Length() - radius);
-        }
-        N5mVector AtmosphereDensity(const TVector<double>&) const override { return {}; }
-        float SpaceFactor(const TVector<double>&) const override { return 1; }
-    };
-    auto moon = std::make_unique<Moon>();
+    constexpr double radius = 100'000;
+    auto moon = std::make_unique<Moon>(radius, 1);
     moon->description = &place;
     game.starSystem = std::move(moon);
     AddPilot("Leader", {radius + 5000, 0, -300'000}, "'FlyPath', {'Points' => {vector(105000,0,9000000)}}");

@@ -68,6 +68,23 @@ protected:
         } ball;
     };
 
+    // One without air.
+    struct Moon : Planet {
+        Moon(double radius, float margin)
+            : radius(radius)
+            , margin(margin) {}
+        float Radius() const override { return static_cast<float>(radius / 1000); }
+        float AvoidanceMargin() const override { return margin; }
+        float SurfaceDistance(const TVector<double>& position, Collidable**) override {
+            return static_cast<float>(position.Length() - radius);
+        }
+        N5mVector AtmosphereDensity(const TVector<double>&) const override { return {}; }
+        float SpaceFactor(const TVector<double>&) const override { return 1; }
+
+        double radius; // metres
+        float margin;  // kilometres
+    };
+
     PilotsSpace() {
         SeedRandom(7);
         auto planet = std::make_unique<Planet>();

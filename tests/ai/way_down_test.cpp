@@ -105,17 +105,8 @@ TEST_P(WaysDown, LeadThroughSpaceToTheTopOfTheAir) {
 
 // Above a moon nothing would brake whoever came down as through air: he would shoot past for ever.
 TEST_P(WaysDown, AreNoneWhereThereIsNoAir) {
-    static constexpr double radius = 900'000;
-    struct Moon : Planet {
-        float Radius() const override { return radius / 1000; }
-        float AvoidanceMargin() const override { return 0; }
-        float SurfaceDistance(const TVector<double>& position, Collidable**) override {
-            return static_cast<float>(position.Length() - radius);
-        }
-        N5mVector AtmosphereDensity(const TVector<double>&) const override { return {}; }
-        float SpaceFactor(const TVector<double>&) const override { return 1; }
-    };
-    auto moon = std::make_unique<Moon>();
+    constexpr double radius = 900'000;
+    auto moon = std::make_unique<Moon>(radius, 0);
     moon->description = &place;
     game.starSystem = std::move(moon);
     auto& ship = AddKind<OwnShip>("Kestrel", At(100'000, 0, 0, radius + 600'000));
