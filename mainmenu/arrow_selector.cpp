@@ -4,7 +4,6 @@
 #include "windows/menu_builder.h"
 
 #include <algorithm>
-#include <utility>
 
 ArrowSelector::ArrowSelector(MenuBuilder& builder, std::string_view prefix, int firstCommand)
     : firstCommand(firstCommand) {
@@ -38,8 +37,6 @@ void ArrowSelector::Select(int newIndex) {
     texts[index]->Show();
 }
 
-bool ArrowSelector::IsLeftByMouse() {
-    const bool isUnderMouse = std::ranges::any_of(arrows, &N5wButton::IsUnderMouse);
-    return std::exchange(wasUnderMouse, isUnderMouse) && !isUnderMouse &&
-           std::ranges::find(arrows, N5wGetFocus()) != arrows.end();
+bool ArrowSelector::HasArrow(const N5wWindow* window) const {
+    return std::ranges::find(arrows, window) != arrows.end();
 }

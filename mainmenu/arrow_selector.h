@@ -6,6 +6,7 @@
 class MenuBuilder;
 class N5wButton;
 class N5wText;
+class N5wWindow;
 
 // Two arrow buttons that step through some texts, round and round.
 class ArrowSelector {
@@ -18,12 +19,11 @@ public:
     void Select(int index);    // the last one when there are fewer
     int GetIndex() const { return index; }
     int GetCount() const { return static_cast<int>(texts.size()); }
-    bool IsLeftByMouse(); // since the last frame, with the keys still at an arrow
+    bool HasArrow(const N5wWindow* window) const;
 
 private:
     const int firstCommand;
     std::vector<N5wButton*> arrows;
     std::vector<N5wText*> texts;
     int index = 0;
-    bool wasUnderMouse = false;
 };

@@ -109,6 +109,8 @@ void LoadPage::OnFrame(float seconds) {
     }
     if (!IsShown())
         return;
+    if (FindLeftByMouse() == deleteButton && asked)
+        N5wSetFocus(window); // Enter is no answer any more
     if (saves->GetSelection() < 0 && picture->IsVisible())
         ClearDetails();
     UpdateButtons();

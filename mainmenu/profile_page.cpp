@@ -105,10 +105,19 @@ bool ProfilePage::OnCommand(int command) {
 
 void ProfilePage::OnFrame(float seconds) {
     profiles->scrollBar->speed = seconds;
-    if (difficulty->IsLeftByMouse() && HasNewName())
-        N5wSetFocus(nameBox); // Enter makes the new pilot
+    TakeKeysBack(FindLeftByMouse());
     explanation->SetText(Localise(Numbered("menu_difficulty_hint%d", difficulty->GetIndex())));
     UpdateProfileButtons();
+}
+
+// What was chosen with the mouse is chosen, and a question that it has left isn't answered any more: Enter is
+// the page's again.
+void ProfilePage::TakeKeysBack(const N5wWindow* left) {
+    const bool isArrow = difficulty->HasArrow(left);
+    if (left == createButton || (isArrow && HasNewName()))
+        N5wSetFocus(nameBox);
+    else if (isArrow || (left == deleteButton && !asked.empty()))
+        N5wSetFocus(window);
 }
 
 // Enter makes the pilot whose name has just been typed, and then lets him fly.

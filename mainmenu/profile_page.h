@@ -18,6 +18,7 @@ private:
     void SetWayBack(bool leadsBack);
     void FillProfileList();
     void SelectProfile(const std::string& name); // none when it isn't listed
+    void TakeKeysBack(const N5wWindow* left);    // from the control that the mouse has left
     void UpdateProfileButtons();
     bool HasNewName() const;                    // nobody in the list has it
     int FindRow(const std::string& name) const; // -1 when it isn't listed
@@ -38,6 +39,6 @@ private:
     N5wText *question, *explanation;
     int difficultyBefore = 0; // of the selected pilot, when he was selected
     std::string deleteCaption;
-    std::string asked;        // whether this pilot is to go
-    std::string known;        // the name of a new pilot who was there already
+    std::string asked; // whether this pilot is to go
+    std::string known; // the name of a new pilot who was there already
 };

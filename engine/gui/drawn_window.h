@@ -14,8 +14,6 @@ public:
     N5wgWindow(int identifier, const char* name, const N5wRectangle& place);
     ~N5wgWindow() override;
 
-    bool IsUnderMouse() const { return hovering; }
-
     // ---- The look. All of it may be changed at any time. Textures belong to who made them.
 
     // Bits of the state, which is also the number of the texture that the skin gets as "TextureState". A

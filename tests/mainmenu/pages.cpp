@@ -11,6 +11,12 @@ constexpr int escape = 1;
 
 class Pages : public MenuPlayer {
 protected:
+    void PointBeside(N5wWindow& window) {
+        PointAt(window, 0.6f); // the hand is never quite still
+        Look();
+        PointAt(window, 0.5f, 3);
+        Look();
+    }
     void TypeName(std::initializer_list<int> keys) {
         PointAt(*Find<N5wEditBox>());
         for (const int key : keys)
@@ -98,16 +104,31 @@ TEST_F(Pages, AProfileIsMadeAndChosenByEnter) {
     EXPECT_EQ(game->profile.name, "bob");
 }
 
-TEST_F(Pages, EnterMakesThePilotWhoseDifficultyTheMouseHasChosen) {
+TEST_F(Pages, EnterMakesThePilotWhoseDifficultyTheMouseHasChosenAndLetsHimFly) {
     constexpr int enter = 28;
     Open(MenuProfiles);
     TypeName({48, 24, 48});
     N5wWindow* const arrow = FindControl(MenuCommand::NextDifficulty);
-    Click(arrow);
-    PointAt(*arrow, 0.5f, 3); // beside it
+    for (const char* difficulty : {"1", "2"}) {
+        EXPECT_FALSE(Sees("New game"));
+        Click(arrow);
+        PointBeside(*arrow);
+        Type(enter);
+        EXPECT_EQ(ReadProfileString("Profiles/bob/Settings.ini", "Game", "Difficulty", ""), difficulty);
+    }
+    EXPECT_TRUE(Sees("New game"));
+}
+
+TEST_F(Pages, EnterLetsThePilotFlyWhomTheMouseHasMade) {
+    constexpr int enter = 28;
+    Open(MenuProfiles);
+    TypeName({48, 24, 48});
     Look();
+    Click("Create");
+    PointBeside(*FindButton("Create"));
     Type(enter);
-    EXPECT_EQ(ReadProfileString("Profiles/bob/Settings.ini", "Game", "Difficulty", ""), "1");
+    EXPECT_TRUE(Sees("New game"));
+    EXPECT_EQ(game->profile.name, "bob");
 }
 
 TEST_F(Pages, EnterAloneDeletesNobodyWhenTheMouseHasCrossedTheButton) {
@@ -118,6 +139,14 @@ TEST_F(Pages, EnterAloneDeletesNobodyWhenTheMouseHasCrossedTheButton) {
     PointAt(*FindButton("Delete"), 0.5f, -2);
     Type(enter); // asks
     EXPECT_FALSE(Sees("New game"));
+    Type(enter);
+    EXPECT_TRUE(FolderExists("Profiles/Pilot"));
+    EXPECT_TRUE(Sees("New game"));
+
+    Open(MenuProfiles);
+    Look();
+    Click("Delete"); // asks
+    PointBeside(*FindButton("Delete"));
     Type(enter);
     EXPECT_TRUE(FolderExists("Profiles/Pilot"));
     EXPECT_TRUE(Sees("New game"));

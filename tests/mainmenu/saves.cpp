@@ -164,6 +164,21 @@ TEST_F(Saves, ASelectedGameShowsItsPictureAndPlace) {
     EXPECT_TRUE(Reads("Vega\nPort"));
 }
 
+TEST_F(Saves, EnterDeletesNothingOnceTheMouseHasLeftTheQuestion) {
+    constexpr int enter = 28;
+    Write("a", Described("Only one"));
+    OpenSaves();
+    N5wWindow* const button = FindButton("Delete");
+    Click(button);
+    EXPECT_TRUE(Reads("Click again to delete it."));
+    for (const float height : {0.6f, -2.0f}) { // the hand is never quite still
+        PointAt(*button, 0.5f, height);
+        Look();
+    }
+    Type(enter);
+    EXPECT_TRUE(FileExists("Profiles/Pilot/a.n5c"));
+}
+
 TEST_F(Saves, ADoubleClickLoadsTheRowThatItHits) {
     Write("a", Described("Old"));
     Write("b", Described("New"));
