@@ -52,7 +52,10 @@ void ShipPart::UpdateSprings(float step) {
         SetForce(GetForce() + game.starSystem->Gravity(GetPosition()) * GetMass());
 }
 
-CollisionKinds ShipPart::GetCollisionMask() const { return AllCollisionKinds & ~CollidesAsWater; }
+CollisionKinds ShipPart::GetCollisionMask() const {
+    const CollisionKinds passed = CollidesAsWater;
+    return AllCollisionKinds & ~(passesShips ? passed | CollidesAsShip : passed);
+}
 
 bool ShipPart::GetBounds(TVector<double>& centre, double& radius) const {
     centre = GetPosition();
@@ -147,7 +150,8 @@ bool ShipExplosion::IsWanted(const GameScene& game) {
 ShipExplosion::ShipExplosion(Ship& ship, N5tNode* root, float speed)
     : N5aTask("shipExplosion", 1, ExplosionElement::SplitMask)
     , settings(&ship.game)
-    , isWhole(false) {
+    , isWhole(false)
+    , isLost(!ship.IsExploded()) {
     auto* const type = dynamic_cast<DynamicShip::Prototype*>(ship.GetPrototype());
     if (!root)
         root = ship.GetModelNode();
@@ -219,6 +223,11 @@ void ShipExplosion::Throw(LiveObject& object, N5tNode& node, float share, float 
     if (const DynamicShip* player = atPlayer ? FindPlayerDynamicShip() : nullptr) // something flies by him
         direction =
             Normalized((player->GetPosition() - object.GetPosition()).ToFloat() + SignedRandomVector() * 10);
+    if (isLost) {
+        const N5mVector outward = Normalized(ToWorld(object.GetOrientation(), place));
+        direction -= outward * std::min(2 * outward.DotWith(direction), 0.0f);
+        part->PassShips();
+    }
     const float lightness = 1 - share;
     part->SetVelocity(velocity + direction * ((lightness * 0.7f + 0.3f) * speed));
     const float liveliness = isWhole ? std::max(1 - 10 * share, 0.0f) : lightness;

@@ -30,6 +30,7 @@ public:
     bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
                      CollisionKinds kinds) override;
 
+    void PassShips() { passesShips = true; } // or it would lie on the one that has lost it
     void SetOnFire();
     void Burn(float life, float time); // at a part of its life, 0 to 1
 
@@ -40,6 +41,7 @@ private:
     N5tNode& node;
     const N5mVector middle; // of the node, in its own space
     const float size;
+    bool passesShips = false;
     std::unique_ptr<FlameParticles> fire;
 };
 
@@ -68,6 +70,7 @@ private:
 
     const GameScene* const settings;            // null: it is no ship
     const bool isWhole;                         // one that is no ship
+    const bool isLost = false;                  // by a ship that flies on
     const float lifetime = isWhole ? 150 : 30;  // seconds
     std::shared_ptr<void> model;                // holds it
     std::vector<WeakReference<ShipPart>> parts; // tasks, too
