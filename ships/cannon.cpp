@@ -66,7 +66,8 @@ void Ship::Cannon::Pose() {
     barrel.Apply(rise);
     tower.Apply(barrel.node ? turn : turn * rise);
     root.Apply(turn);
-    tower.node->enabled = towerShown;
+    if (!towerShown) // else it is for others to say: it may have been lost
+        tower.node->enabled = 0;
 }
 
 void Ship::Cannon::Unpose() {
