@@ -12,6 +12,9 @@ namespace {
 constexpr float tile = 7;
 constexpr float engineX = 2.15f, engineY = 0.12f;
 
+// Where a wing breaks off: beyond the rockets below it, which stay.
+constexpr WingSlice breakLine{4.2f, -0.19f, -0.68f, -5.96f, 0.39f};
+
 ModelPart Hull() {
     const Shape body = Body({{9.2f, 0.1f, 0.08f, 0.08f, -0.35f},
                              {8.2f, 0.42f, 0.26f, 0.3f, -0.3f},
@@ -22,6 +25,11 @@ ModelPart Hull() {
                              {-6.5f, 1.2f, 0.85f, 0.75f, 0.1f, 3},
                              {-8, 0.75f, 0.6f, 0.55f, 0.1f, 2.6f}},
                             tile);
+    Shape stumps = Wing({{0.8f, 0.12f, 5.4f, 0.9f, 0.2f}, {1.5f, 0.08f, 2.9f, 0.9f, 0.1f}}, tile);
+    // They begin in the engines' walls: farther in they would be seen in the air intakes.
+    stumps.Add(
+        Wing({{2.85f, -0.1f, 0.1f, -5.8f, 0.48f}, {3.6f, -0.15f, -0.2f, -5.9f, 0.42f}, breakLine}, tile));
+    stumps.Add(stumps.Mirrored());
     Shape spine = Body({{0.2f, 0.3f, 0.1f, 0.3f, 0.95f},
                         {-1.2f, 0.5f, 0.55f, 0.4f, 0.95f, 3},
                         {-5, 0.4f, 0.4f, 0.4f, 0.9f, 3},
@@ -48,7 +56,10 @@ ModelPart Hull() {
             Body({{z + 0.05f, 0.675f, 0.72f, 0.4f, 0.7f, 2.2f}, {z - 0.05f, 0.675f, 0.72f, 0.4f, 0.7f, 2.2f}},
                  tile, 24, 1));
     return {"hull",
-            {{hull, body}, {paint, spine}, {machinery, details.Add(seat).Add(frame)}, {glass, canopy}},
+            {{hull, stumps.Add(body)},
+             {paint, spine},
+             {machinery, details.Add(seat).Add(frame)},
+             {glass, canopy}},
             {},
             Body({{9.2f, 0.1f, 0.08f, 0.08f, -0.35f},
                   {3, 1.2f, 1.5f, 0.8f, 0, 3},
@@ -59,16 +70,11 @@ ModelPart Hull() {
 }
 
 ModelPart RightWing() {
-    // It begins in the engine's wall: farther in it would be seen in the air intake.
-    Shape wing = Wing({{2.85f, -0.1f, 0.1f, -5.8f, 0.48f},
-                       {3.6f, -0.15f, -0.2f, -5.9f, 0.42f},
-                       {7.6f, -0.42f, -3.4f, -6.3f, 0.2f}},
-                      tile);
+    const Shape wing = Wing({breakLine, {7.6f, -0.42f, -3.4f, -6.3f, 0.2f}}, tile);
     const Shape tip = Wing({{7.4f, -0.41f, -3.2f, -6.3f, 0.22f},
                             {8.3f, -0.3f, -4.2f, -6.8f, 0.16f},
                             {8.9f, 0.5f, -5.6f, -7.2f, 0.08f}},
                            tile);
-    Shape strake = Wing({{0.8f, 0.12f, 5.4f, 0.9f, 0.2f}, {1.5f, 0.08f, 2.9f, 0.9f, 0.1f}}, tile);
     Shape gun = Lathe({{-2.2f, 0.1f},
                        {-2, 0.2f},
                        {0.6f, 0.2f},
@@ -80,7 +86,7 @@ ModelPart RightWing() {
                        {3, 0.05f}},
                       12, 3);
     return {"right wing",
-            {{hull, wing.Add(strake)}, {paint, tip}, {machinery, gun.Moved(4.6f, -0.5f, -1.6f)}},
+            {{hull, wing}, {paint, tip}, {machinery, gun.Moved(4.6f, -0.5f, -1.6f)}},
             {},
             Wing({{1, 0, 2.6f, -5.6f, 0.62f}, {8.9f, 0, -4.5f, -7, 0.4f}}, tile),
             At(4, -0.2f, -3)};
@@ -134,12 +140,13 @@ ModelPart Gear(const char* name, float x, float z) {
     return {name, {{machinery, leg}}, {}, {}, {{1, 0, 0}, {0, 0, -1}, {0, 1, 0}, {x, -1.2f, z}}};
 }
 
-// Lies on a wing between two places across; pictures look ahead.
-ModelPart EmblemPlane(const char* name, float left, float leftY, float right, float rightY, float back,
-                      float length) {
+// Lies on a wing between two places across, and breaks off with it: as a group it would do so instead of the
+// wing. Pictures look ahead.
+ModelPart EmblemPlane(const char* name, const ModelPart& wing, float left, float leftY, float right,
+                      float rightY, float back, float length) {
     const Corner a{{left, leftY, back}, 0, 0}, b{{right, rightY, back}, 1, 0},
         c{{right, rightY, back + length}, 1, 1}, d{{left, leftY, back + length}, 0, 1};
-    return {name, {{emblem, {{{a, b, c}, {a, c, d}}}}}, {}, {}, {}};
+    return {name, {{emblem, {{{a, b, c}, {a, c, d}}}}}, {}, {}, wing.place, true};
 }
 
 } // namespace
@@ -147,9 +154,8 @@ ModelPart EmblemPlane(const char* name, float left, float leftY, float right, fl
 ModelPart Kestrel() {
     const ModelPart engine = RightEngine(), fan = RightFan();
     ModelPart right = RightWing(), left = Mirrored(right, "left wing");
-    // They break off with the wings.
-    left.parts = {EmblemPlane("InSignPlane_0_1", -6.2f, -0.13f, -4.2f, 0.03f, -5, 2)};
-    right.parts = {EmblemPlane("NumberPlane_0_1", 4.0f, 0.05f, 6.4f, -0.15f, -4.6f, 1.3f)};
+    left.parts = {EmblemPlane("InSignPlane_0_1", left, -6.2f, -0.13f, -4.2f, 0.03f, -5, 2)};
+    right.parts = {EmblemPlane("NumberPlane_0_1", right, 4.0f, 0.05f, 6.4f, -0.15f, -4.6f, 1.3f)};
     return {"Kestrel",
             {},
             {left, right, Mirrored(engine, "left engine"), engine, Mirrored(fan, "left RotationFan"), fan,

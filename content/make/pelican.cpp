@@ -48,17 +48,26 @@ ModelPart Hull() {
             {}};
 }
 
+// Where a wing breaks off, beyond the engines.
+constexpr WingSlice breakLine{10.3f, 0.59f, -0.88f, -8.35f, 1.11f};
+
 ModelPart RightWing() {
-    const Shape wing = Wing({{2.4f, 0.2f, 6.6f, -8.8f, 2},
-                             {9, 0.5f, 0.2f, -8.2f, 1.25f},
-                             {15, 0.9f, -4.8f, -8.9f, 0.6f},
-                             {17.5f, 1.6f, -7.2f, -10, 0.22f}},
-                            tile);
+    const Shape wing =
+        Wing({breakLine, {15, 0.9f, -4.8f, -8.9f, 0.6f}, {17.5f, 1.6f, -7.2f, -10, 0.22f}}, tile);
     const Shape stripe =
         Wing({{12.2f, 0.72f, -2.35f, -8.62f, 0.98f}, {13.4f, 0.8f, -3.35f, -8.75f, 0.86f}}, tile);
     Shape tail = Wing(
         {{0, 0, -5.6f, -9.2f, 0.35f}, {2.6f, 0, -7.6f, -10.4f, 0.2f}, {3.8f, 0, -8.9f, -10.9f, 0.1f}}, tile);
     tail = tail.Turned('z', 78).Moved(12.8f, 0.8f, 0);
+    return {"right wing",
+            {{sand, wing}, {umber, tail.Add(stripe)}},
+            {},
+            Wing({{10.3f, 0.67f, -0.56f, -9.83f, 1.67f}, {17.5f, 1.6f, -7, -10, 0.4f}}, tile),
+            At(13, 0.8f, -5)};
+}
+
+ModelPart RightEngines() {
+    const Shape wing = Wing({{2.4f, 0.2f, 6.6f, -8.8f, 2}, {9, 0.5f, 0.2f, -8.2f, 1.25f}, breakLine}, tile);
     Shape engines, glows, nozzles;
     for (const auto& [x, y, z] : {N5mVector{5.4f, 0.35f, 0}, N5mVector{8.9f, 0.5f, 0.4f}}) {
         engines.Add(
@@ -69,13 +78,14 @@ ModelPart RightWing() {
             Lathe({{-9, 0.95f}, {-10.6f, 0.75f}, {-10.65f, 0.66f}, {-9.6f, 0.68f}}, 20, 2).Moved(x, y, z));
         glows.Add(Lathe({{-9.65f, 0.66f}, {-9.8f, 0.4f}, {-9.9f, 0.02f}}, 20, 1).Moved(x, y, z));
     }
-    return {
-        "right wing",
-        {{sand, engines.Add(wing)}, {umber, tail.Add(stripe)}, {machinery, nozzles}, {fire, glows}},
-        {},
-        Wing({{2.4f, 0.2f, 6.6f, -9.5f, 2.2f}, {9, 0.5f, 0.6f, -9.8f, 1.9f}, {17.5f, 1.6f, -7, -10, 0.4f}},
-             tile),
-        At(9, 0.5f, -4)};
+    return {"right engines",
+            {{sand, engines.Add(wing)}, {machinery, nozzles}, {fire, glows}},
+            {},
+            Wing({{2.4f, 0.2f, 6.6f, -9.5f, 2.2f},
+                  {9, 0.5f, 0.6f, -9.8f, 1.9f},
+                  {10.3f, 0.67f, -0.56f, -9.83f, 1.67f}},
+                 tile),
+            At(6.5f, 0.4f, -3)};
 }
 
 ModelPart Turret() {
@@ -86,18 +96,18 @@ ModelPart Turret() {
     guns.Add(guns.Mirrored());
     guns.Add(Box(1, 0.5f, 0.8f, 3, 0.1f));
     const float y = 1.95f, z = -3.4f;
-    const ModelPart barrel{
-        "turret barrel", {{machinery, guns.Moved(0, y + 0.6f, z)}}, {}, {}, At(0, y + 0.6f, z)};
-    return {"turret tower",
-            {{umber, dome.Moved(0, y, z)}},
-            {barrel},
-            Box(2, 1, 2, tile).Moved(0, y + 0.5f, z),
-            At(0, y, z)};
+    const ModelPart cover{"turret dome", {{umber, dome.Moved(0, y, z)}}, {}, {}, At(0, y, z)},
+        barrel{"turret barrel", {{machinery, guns.Moved(0, y + 0.6f, z)}}, {}, {}, At(0, y + 0.6f, z)};
+    return {"turret tower", {}, {cover, barrel}, Box(2, 1, 2, tile).Moved(0, y + 0.5f, z), At(0, y, z)};
 }
 
 } // namespace
 
 ModelPart Pelican() {
-    const ModelPart wing = RightWing();
-    return {"Pelican", {}, {Mirrored(wing, "left wing"), wing, Turret(), Hull()}, {}, {}};
+    const ModelPart wing = RightWing(), engines = RightEngines();
+    return {"Pelican",
+            {},
+            {Mirrored(wing, "left wing"), wing, Mirrored(engines, "left engines"), engines, Turret(), Hull()},
+            {},
+            {}};
 }

@@ -60,14 +60,22 @@ ModelPart Hull() {
             {}};
 }
 
-// An arm with a pincer, and a gun in its hand.
-ModelPart RightWing() {
+ModelPart RightArm() {
     Shape arm = Wing(
         {{1.4f, -0.05f, 2.4f, -1.8f, 0.62f}, {3.4f, -0.2f, 2.9f, -0.2f, 0.48f}, {5, -0.4f, 4.6f, 1.9f, 0.5f}},
         tile);
     arm.Add(
         Body({{5.3f, 0.5f, 0.3f, 0.3f, 0}, {4, 0.72f, 0.42f, 0.42f, 0}, {2, 0.5f, 0.34f, 0.34f, 0}}, tile, 16)
             .Moved(4.6f, -0.42f, 0));
+    return {"right arm",
+            {{shell, arm}},
+            {},
+            Wing({{1.4f, -0.05f, 2.4f, -1.8f, 0.7f}, {5.3f, -0.4f, 8.4f, 1.9f, 0.8f}}, tile),
+            At(3.6f, -0.3f, 2)};
+}
+
+// What breaks off an arm: its pincer, and the gun in its hand. The rockets below it stay.
+ModelPart RightWing() {
     const auto claw = [](float length, float turn, float x) {
         return Body({{length, 0.03f, 0.04f, 0.04f, 0},
                      {length * 0.75f, 0.16f, 0.13f, 0.13f, 0},
@@ -87,12 +95,11 @@ ModelPart RightWing() {
                              {7.1f, 0.05f}},
                             12, 3);
     return {"right wing",
-            {{shell, arm},
-             {venom, claw(2.5f, 9, 5.1f).Add(claw(4, -7, 5.1f).Add(claw(3.2f, 10, 4.05f)))},
+            {{venom, claw(2.5f, 9, 5.1f).Add(claw(4, -7, 5.1f).Add(claw(3.2f, 10, 4.05f)))},
              {machinery, gun.Moved(4.6f, -0.42f, 0)}},
             {},
-            Wing({{1.4f, -0.05f, 2.4f, -1.8f, 0.7f}, {5.3f, -0.4f, 8.4f, 1.9f, 0.8f}}, tile),
-            At(3.6f, -0.3f, 2)};
+            {},
+            At(4.6f, -0.42f, 6)};
 }
 
 ModelPart RightEngine() {
@@ -164,12 +171,12 @@ ModelPart Foot(const char* name, float x, float z) {
 } // namespace
 
 ModelPart Scorpion() {
-    const ModelPart wing = RightWing(), engine = RightEngine();
+    const ModelPart wing = RightWing(), arm = RightArm(), engine = RightEngine();
     return {"Scorpion",
             {},
-            {Mirrored(wing, "left wing"), wing, Mirrored(engine, "left engine"), engine, Tail(),
-             Foot("front gear", 0, 4.2f), Foot("left gear", -1.9f, -3.4f), Foot("right gear", 1.9f, -3.4f),
-             Hull()},
+            {Mirrored(wing, "left wing"), wing, Mirrored(arm, "left arm"), arm,
+             Mirrored(engine, "left engine"), engine, Tail(), Foot("front gear", 0, 4.2f),
+             Foot("left gear", -1.9f, -3.4f), Foot("right gear", 1.9f, -3.4f), Hull()},
             {},
             {}};
 }

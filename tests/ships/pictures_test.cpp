@@ -241,6 +241,47 @@ TEST_F(SeenShips, LoseWhatBreaksOff) {
     game->RemoveTask(&again);
 }
 
+// Nothing of it hangs on beside the ship, also when chance would throw it into the hull.
+TEST_F(SeenShips, LoseTheirOwnPartsForGood) {
+    const auto countMeshes = [](Ship& ship) {
+        int meshes = 0;
+        const DrawCallback count = [&](N5tNode&, int code, int) {
+            meshes += code == 0;
+            return 0;
+        };
+        ship.RenderAt(ship.GetPosition() + TVector<double>{0, 0, 100}, DrawWithCallback | DrawUnculled,
+                      &count);
+        return meshes;
+    };
+    const struct {
+        const char *ship, *part;
+        int node, pieces;
+    } cases[] = {{"Kestrel", "left wing", 2, 1},  {"Kestrel", "right wing", 3, 1},
+                 {"Scorpion", "left wing", 2, 1}, {"Goshawk", "left wing", 2, 1},
+                 {"Pelican", "left wing", 2, 1},  {"Pelican", "turret tower", 6, 2}};
+    for (const auto& [name, part, node, pieces] : cases)
+        for (int chance = 0; chance < 8; ++chance) {
+            SCOPED_TRACE(name + std::string(", ") + part);
+            Ship& ship = Add(name);
+            Wait(0.05f);
+            const int whole = countMeshes(ship);
+            ship.SetNodeArmourDamage(node, 200);
+            EXPECT_LE(countMeshes(ship), whole - 2);
+            const ShipExplosion* const explosion = game->FindTask<ShipExplosion>();
+            ASSERT_TRUE(explosion);
+            EXPECT_EQ(explosion->GetPartCount(), pieces);
+            const ShipPart* const piece = game->FindTask<ShipPart>();
+            const float size = ship.GetModelNode()->FindByName(part)->radius;
+            EXPECT_GT(piece->GetRadius(), 0.5f * size);
+            const auto away = [&] { return (piece->GetPosition() - ship.GetPosition()).Length(); };
+            const double before = away();
+            Wait(5);
+            EXPECT_GT(away(), before + 5);
+            game->RemoveTask(&ship);
+            Wait(26);
+        }
+}
+
 TEST_F(SeenShips, TurnTheirCannonsWhereTheyAim) {
     Ship& ship = Add("Pelican");
     ship.SetPosition({});
