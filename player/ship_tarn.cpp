@@ -69,6 +69,8 @@ void ShipTarn::Update() {
         return GetWeapons().Update();
     TakeSeat();
     triggers.Change();
+    if (SteersByJoystick(app))
+        sight.Centre(); // a mouse that is pushed aside would take his aim with it, unseen
     SelectByCursor();
     sight.Aim(time);
     triggers.Fire(sight);

@@ -518,8 +518,10 @@ TEST(Sticks, SteerTheShipAndItsTowers) {
                   MoveStick(player, 0.5f);
                   EXPECT_EQ(MyShip().joystickYaw, 0) << "the mouse steers";
                   Game().profile.primaryInput = 1;
+                  InjectInput(InputKind::Mouse, 0, 600);
                   MoveStick(player, 0.4f);
                   EXPECT_NEAR(MyShip().joystickYaw, 0.4f, 0.01f);
+                  EXPECT_EQ(MyShip().GetPointer().x, 50) << "a mouse that is pushed aside turns no sight away";
                   Game().ShowLetterbox();
                   MoveStick(player, 0.5f);
                   EXPECT_EQ(MyShip().joystickYaw, 0) << "in a film";
