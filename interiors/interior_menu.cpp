@@ -6,6 +6,7 @@
 #include "interiors/interior.h"
 #include "interiors/room.h"
 #include "interiors/talk_window.h"
+#include "player/gun_post.h"
 #include "player/ship_tarn.h"
 #include "windows/menu_kit.h"
 #include "world/interior.h"
@@ -214,7 +215,8 @@ int InteriorMenu::TakeInput(std::uint32_t type, std::int32_t index, float value)
     if (room && (roomHasMouse || !isFree || (isKey && room->talk.IsTalking())) &&
         room->OnInput(type, index, value))
         return 0;
-    if (isKey || (roomHasMouse && isMove && isFree))
+    const bool isStick = type >= AxisEvent && type < 9 * AxisEvent; // by which one may aim guns
+    if (isKey || (roomHasMouse && isMove && isFree) || (isStick && FindGunPost(game.innerObject)))
         return giveToGame();
     if (type == left || type == right)
         roomHasMouse = false;

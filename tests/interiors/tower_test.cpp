@@ -32,6 +32,7 @@ Port& EnterTower(Player& player) {
 
 // A gunner turns his tower with the mouse, fires all its barrels, and gives it back.
 TEST(GunTower, IsMannedFromItsCabin) {
+    const TestController controller;
     EXPECT_EQ(
         PlayTarn([](Player& player) {
             StartGame(player);
@@ -76,6 +77,11 @@ TEST(GunTower, IsMannedFromItsCabin) {
             player.WaitUntil([&] { return std::abs(findOnScreen().x - 0.5f) > 0.05f; });
             InjectInput(InputKind::Mouse, 0, -400);
             EXPECT_LT(findOnScreen().x, 0.5f); // he looks to the right of it
+            game.profile.primaryInput = 1;     // and back by his joystick
+            InjectInput(InputKind::Controller, 0, 0);
+            player.WaitUntil([&] { return findOnScreen().x > 0.55f; });
+            InjectInput(InputKind::Controller, 0, 32768);
+            game.profile.primaryInput = 0;
 
             int shots = 0;
             InjectInput(InputKind::Mouse, 12, InputPressed);
