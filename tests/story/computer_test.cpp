@@ -207,16 +207,12 @@ TEST(Story, SaysNothingOfBreaksThatAreRepaired) {
     PlayStory([](Player& player, Reader& reader) {
         reader.StepBy(0.1f);
         Ship& ship = Pilot::Ship();
-        Weapons& weapons = ship.GetWeapons();
-        int launcher = 0;
-        while (weapons[launcher].kind != Weapon::Secondary)
-            ++launcher;
+        constexpr int cockpit = 0, belly = 6; // nodes of its hull, with what is to break
         for (const bool isRepaired : {false, true}) {
             reader.Run("scenario.page('One.'); scenario.page('Two.'); scenario.page('Three.');");
             player.Wait();
-            for (const int system :
-                 {+ShassiSystem, +AutopilotSystem, FirstWeaponSlot + weapons[launcher].GetSlot()->PortNumber})
-                ship.SetSystemDamaged(system, true);
+            for (const int node : {cockpit, belly})
+                ship.SetNodeCondition(node, 1);
             if (isRepaired)
                 ship.Repair();
             std::string read;
@@ -227,6 +223,7 @@ TEST(Story, SaysNothingOfBreaksThatAreRepaired) {
                         read += line.text + "\n";
             for (const char* const broken : {"gear is broken", "launcher is broken", "autopilot is damaged"})
                 EXPECT_EQ(read.find(broken) == read.npos, isRepaired) << read;
+            ship.Repair();
         }
     });
 }
