@@ -129,6 +129,7 @@ public:
     void EndDepthPass() override { depthPass.End(); }
     void DrawBlur(int flags) override;
     IDirect3DTexture9* GetPicture() override { return Prepare() ? &pictures.Own(Result) : nullptr; }
+    IDirect3DTexture9* GetNextPicture() override { return Prepare() ? &pictures.Own(Capture) : nullptr; }
     IDirect3DTexture9* GetSceneTexture() override;
 
     void ReleaseDeviceObjects() override { isBent = true; } // nothing is known of the next distortion

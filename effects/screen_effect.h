@@ -60,6 +60,7 @@ public:
 
     // Null when the card can't make its textures.
     virtual IDirect3DTexture9* GetPicture() = 0;      // the last result; with bloom, it isn't bent yet
+    virtual IDirect3DTexture9* GetNextPicture() = 0;  // which begin() captures: till then it is of no use
     virtual IDirect3DTexture9* GetSceneTexture() = 0; // the distortion
 
 protected:

@@ -10,7 +10,7 @@ UnseenPicture::UnseenPicture(GameScene& game, bool isFinished)
     : lock(game.loadingLock) {
     DevBeginScene();
     if (!isFinished && game.screenEffect && game.details.IsEnabled(Details::Effects))
-        if (IDirect3DTexture9* const picture = game.screenEffect->GetPicture())
+        if (IDirect3DTexture9* const picture = game.screenEffect->GetNextPicture())
             scope.emplace(*picture);
 }
 

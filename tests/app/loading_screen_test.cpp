@@ -40,6 +40,7 @@ struct NotedEffect : ScreenEffect {
     void EndDepthPass() override {}
     void DrawBlur(int) override {}
     IDirect3DTexture9* GetPicture() override { return nullptr; }
+    IDirect3DTexture9* GetNextPicture() override { return nullptr; }
     IDirect3DTexture9* GetSceneTexture() override { return nullptr; }
 
     std::string calls;

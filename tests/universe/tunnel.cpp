@@ -2,6 +2,7 @@
 
 #include "effects/screen_effect.h"
 #include "engine/sound/sound_system.h"
+#include "planets/unseen_picture.h"
 #include "platform/clock.h"
 #include "tests/universe/stage.h"
 #include "universe/sky.h"
@@ -25,10 +26,13 @@ TEST_F(Tunnel, GrowsOutOfTheLastPicture) {
     space->LoadTextures();
     DevBeginScene();
     game->screenEffect->begin();
-    space->Render(LookTo({0.1f, 0.9f, 0.3f}), Lens(1, 1000), 1);
+    space->Render(LookTo({0.9f, 0.1f, 0.3f}), Lens(1, 1000), 1);
     game->screenEffect->end(1, false);
     DevEndScene();
     const Picture before = Read();
+    { // the next place is made ready meanwhile
+        const UnseenPicture unseen(*game);
+    }
 
     const auto tunnel = MakeTubeEffect("./tarn.ini", game->screenEffect);
     const auto fly = [&](double seconds, const char* name) {
