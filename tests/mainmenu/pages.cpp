@@ -217,6 +217,7 @@ TEST_F(Pages, EscapeGoesBackToTheGame) {
     game->clock.gameTime = 60;
     Click("Main menu"); // it isn't saved
     EXPECT_TRUE(Sees("Back to the game"));
+    Type(escape);       // in the same moment
     Click("Main menu"); // ends the game
     EXPECT_TRUE(Sees("New game"));
     Type(escape);
