@@ -15,9 +15,9 @@ namespace {
 
 constexpr DWORD LabelColour = DevMakeColor(14, 252, 235, 255);
 
-// A profile's name is that of its folder, wherever the saves lie.
+// A profile's name is that of its folder, wherever the saves lie. One that begins with a dot is hidden.
 bool IsProfileName(const std::string& name) {
-    return StaysInFolder(name) && name.find_first_of("\\/:") == std::string::npos &&
+    return StaysInFolder(name) && name.find_first_of("\\/:") == std::string::npos && !name.starts_with('.') &&
            name.find_first_not_of(". ") != std::string::npos;
 }
 

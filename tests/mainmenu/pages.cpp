@@ -171,9 +171,10 @@ TEST_F(Pages, AProfileThatIsMadeAgainKeepsAllButItsDifficulty) {
     EXPECT_EQ(game->profile.GetDifficulty(), 0);
 }
 
-TEST_F(Pages, NoProfileLiesOutsideOfTheirFolder) {
-    for (const std::initializer_list<int>& name : {std::initializer_list<int>{52, 52}, {52}, {48, 53, 48}}) {
-        Open(MenuProfiles); // "..", ".", "B/B"
+TEST_F(Pages, NoProfileLiesOutsideOfTheirFolderOrHidden) {
+    for (const std::initializer_list<int>& name :
+         {std::initializer_list<int>{52, 52}, {52}, {48, 53, 48}, {52, 48}}) {
+        Open(MenuProfiles); // "..", ".", "B/B", ".B"
         TypeName(name);
         Look();
         EXPECT_FALSE(IsEnabled("Create")) << Find<N5wEditBox>()->GetText();
