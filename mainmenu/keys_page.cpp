@@ -1,8 +1,10 @@
 #include "mainmenu/keys_page.h"
 
 #include "engine/core/string_table.h"
+#include "engine/gui/system.h"
 #include "game/input/action_bindings.h"
 #include "game/running_game.h"
+#include "platform/clock.h"
 
 namespace {
 
@@ -86,6 +88,10 @@ void KeysPage::OnFrameDrawn() {
     CaptureRecord input;
     if (!IsWaitingForKey() || !game.actionBindings->PollCapture(input))
         return;
+    N5wSystem* const system = menu.GetSystem();
+    if (input.mouseEvent == 0 && system->IsDoubleClick(N5wSystem::LeftButton, system->GetHoverWindow(),
+                                                       system->GetCursorPosition(), TickCount()))
+        return; // he has clicked the cell twice, and answers nothing yet
     if (input.scanCode == MenuKey::Escape)
         keys->ForgetClicks();
     else if (!keys->BindKey(input.scanCode) && !keys->BindMouseEvent(input.mouseEvent, input.negative) &&

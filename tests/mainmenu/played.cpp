@@ -61,7 +61,11 @@ TEST(Played, AKeyIsRedefinedForGood) {
         EXPECT_FALSE(AsksForKey());
         EXPECT_EQ(keyOf(menus, "Turn left")->GetText(), "Left");
 
-        player.Click(*keyOf(menus, "Turn left"));
+        for (const std::uint32_t button : {InputPressed, 0u, InputPressed, 0u}) { // twice, as in other lists
+            InjectInput(InputKind::Mouse, 12, button);
+            player.Wait();
+        }
+        EXPECT_TRUE(AsksForKey());
         player.Press(KeyF6); // belongs to the quick save
         InjectInput(InputKind::Mouse, 0, 40);
         player.Wait(2);
