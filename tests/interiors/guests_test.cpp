@@ -14,11 +14,12 @@ TEST(Guests, StandInTheBarAndTalk) {
                                           "scenario.addCharacter('Ghost').location = 'Harbour_Bar';");
                   testing::internal::CaptureStderr();
                   TheGame().vm->RunString("scenario.Bea.dialogNode = '__again';"
+                                          "bar = scenario.findObject('Harbour').room['Bar'].objects;"
+                                          "bar.remove('Hearth'); bar.add('Fire', 'Torch:radius=0.4');"
                                           "trigger event({ 'type' => 'ShipChanged' });");
                   player.Wait(2);
                   EXPECT_EQ(people.Find("Bea")->persona.dialogNode, "__again") << "she knows him still";
-                  TheGame().vm->RunString("bar = scenario.findObject('Harbour').room['Bar'].objects;"
-                                          "bar.add('Candle', 'Torch:radius=0,1; heigth=1; smoke=0');"
+                  TheGame().vm->RunString("bar.add('Candle', 'Torch:radius=0,1; heigth=1; smoke=0');"
                                           "bar.add('Candle', 'Torhc:smoke=0'); bar.add('Film', 'tv:flim');");
                   auto* const harbour = new Harbour(TheGame());
                   harbour->GoToRoom(1, 1, true);
@@ -34,6 +35,8 @@ TEST(Guests, StandInTheBarAndTalk) {
                   player.Wait(10);
                   player.Photograph("guests.png");
                   InteriorRoom& room = *TheGame().GetCurrentInterior()->GetCurrentRoom();
+                  EXPECT_TRUE(room.objects.Find("Hearth") && !room.objects.Find("Fire"))
+                      << "older saved games have sparks alone";
                   ASSERT_EQ(room.people.GetCount(), 4u); // one of them on a screen
                   people.GetRoom()->TalkTo(*people.Find("Mara"));
                   player.WaitUntil([&] { return people.FindDialog() != nullptr; });
