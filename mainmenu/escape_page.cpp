@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr std::size_t SaveButton = 1;
+constexpr std::size_t SaveButton = 1, EndButton = 4, ExitButton = 5;
 
 } // namespace
 
@@ -16,6 +16,7 @@ EscapePage::EscapePage(Menu& menu, MenuKit& kit)
     : MenuPage(menu, kit, "EscapeMenu", "escape") {
     build.AddStreaks();
     buttons = build.AddButtonColumn(6, MenuCommand::BackToGame, "Texture_hid");
+    buttons[EndButton]->asksFirst = buttons[ExitButton]->asksFirst = true;
     message = build.AddText("message_");
 }
 

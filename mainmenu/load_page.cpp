@@ -53,6 +53,7 @@ LoadPage::LoadPage(Menu& menu, MenuKit& kit)
     const auto buttons = build.AddButtonRow(
         {{MenuCommand::LeaveLoadPage}, {MenuCommand::DeleteSave}, {MenuCommand::LoadSave}});
     deleteButton = buttons[1];
+    deleteButton->asksFirst = true;
     loadButton = buttons[2];
     saves = build.AddList<LoadGameListBox>("List_box_", MenuCommand::SelectSave, MenuCommand::LoadSave);
 

@@ -53,6 +53,7 @@ ProfilePage::ProfilePage(Menu& menu, MenuKit& kit)
         {{MenuCommand::ExitFromProfiles}, {MenuCommand::DeleteProfile}, {MenuCommand::ChooseProfile}});
     exitButton = buttons[0];
     deleteButton = buttons[1];
+    deleteButton->asksFirst = true;
     deleteCaption = deleteButton->GetText();
     chooseButton = buttons[2];
     profiles = build.AddList<DoubleClickListBox>("List_box_", MenuCommand::SelectProfile,

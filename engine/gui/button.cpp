@@ -18,6 +18,11 @@ void N5wButton::OnLeftButtonDown(float, float) {
     N5wSetFocus(this); // which it has, unless a page opened under the resting mouse
 }
 
+void N5wButton::OnLeftDoubleClick(float, float) {
+    if (asksFirst)
+        state &= ~DWORD(Pressed);
+}
+
 void N5wButton::OnLeftButtonUp(float, float) {
     if (!IsPressed() || IsDisabled())
         return;

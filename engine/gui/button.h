@@ -14,8 +14,11 @@ public:
               const N5wStateTextures& stateTextures)
         : N5wControl(identifier, name, place, textureRectangle, command, target, stateTextures) {}
 
+    bool asksFirst = false; // then the second half of a double click, too early for an answer, doesn't count
+
     void OnMouseLeave(float x, float y) override;
     void OnLeftButtonDown(float x, float y) override;
+    void OnLeftDoubleClick(float x, float y) override;
     void OnLeftButtonUp(float x, float y) override;
     int OnKeyUp(int scanCode, int extra) override;
 

@@ -21,8 +21,10 @@ constexpr struct {
              player.Press(Player::Escape);
          player.WaitUntil([] { return Pilot::Game().menu != nullptr; });
          if (Pilot::Game().menu)
-             for (int clicks = 0; clicks < 2; ++clicks) // it asks about what isn't saved
+             for (int clicks = 0; clicks < 2; ++clicks) { // it asks about what isn't saved
                  player.Click(*FindButton(Pilot::Game().menu->GetSystem(), "Exit"));
+                 std::this_thread::sleep_for(std::chrono::milliseconds(500)); // this is no double click
+             }
          else
              player.Photograph("no menu.png");
      }},

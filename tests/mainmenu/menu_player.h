@@ -73,11 +73,12 @@ protected:
         Send(MouseY, 0, corner.y + place.Height() * partY - now.y);
     }
     void Press() {
-        Send(MousePressed, std::int32_t(TickCount()));
-        Send(0, std::int32_t(TickCount()));
+        Send(MousePressed, std::int32_t(TickCount()) + later);
+        Send(0, std::int32_t(TickCount()) + later);
     }
     void Click(N5wWindow* window, float partX = 0.5f, float partY = 0.5f) {
         ASSERT_TRUE(window);
+        later += 1000; // not the second half of a double click
         PointAt(*window, partX, partY);
         Press();
         Look();
@@ -116,6 +117,7 @@ protected:
     std::unique_ptr<Menu> menu;
 
 private:
+    std::int32_t later = 0; // milliseconds that nobody waits for
     void Send(std::uint32_t type, std::int32_t index, float value = 0) {
         N5wSystem::OnInputEvent(type, index, value, menu->GetSystem());
     }

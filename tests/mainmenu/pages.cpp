@@ -152,6 +152,25 @@ TEST_F(Pages, EnterAloneDeletesNobodyWhenTheMouseHasCrossedTheButton) {
     EXPECT_TRUE(Sees("New game"));
 }
 
+TEST_F(Pages, ADoubleClickAsksAndDoesNoMore) {
+    const auto doubleClick = [this](const char* caption) {
+        PointAt(*FindButton(caption));
+        Press();
+        Press();
+        Look();
+    };
+    Open(MenuProfiles);
+    Look();
+    doubleClick("Delete");
+    EXPECT_TRUE(FolderExists("Profiles/Pilot"));
+    Open(MenuEscape);
+    game->clock.gameTime = 60;
+    for (const char* caption : {"Main menu", "Exit"}) {
+        doubleClick(caption);
+        EXPECT_TRUE(Sees("Back to the game") && !game->requests.quit) << caption;
+    }
+}
+
 TEST_F(Pages, AProfileThatIsMadeAgainKeepsAllButItsDifficulty) {
     CreateFolder("Profiles/Bob");
     WriteProfileString("Profiles/Bob/Settings.ini", "Video", "Gamma", "1.5");
