@@ -1,3 +1,4 @@
+#include "content/make/painter.h"
 #include "content/make/steps.h"
 
 #include <algorithm>
@@ -77,18 +78,50 @@ private:
     }
 
     void Draw(int letter) {
-        if (!Load(letter, FT_LOAD_RENDER))
+        const bool needsTail = letter == 'Q' && HidesTail();
+        if (!Load(needsTail ? 'O' : letter, FT_LOAD_RENDER))
             return;
         const Glyph& cell = glyphs[letter];
         const FT_Bitmap& bitmap = face->glyph->bitmap;
         for (int row = 0; row < static_cast<int>(bitmap.rows); ++row)
-            for (int column = 0; column < static_cast<int>(bitmap.width); ++column) {
-                const int x = column + face->glyph->bitmap_left, y = row + ascent - face->glyph->bitmap_top;
-                if (x < 0 || x >= cell.width || y < 0 || y >= height)
-                    continue;
-                const int cover = (bitmap.buffer[row * bitmap.pitch + column] + 8) / 17;
-                texels[static_cast<std::size_t>(cell.top + y) * size + cell.left + x] =
-                    static_cast<std::uint16_t>(cover << 12 | 0xFFF);
+            for (int column = 0; column < static_cast<int>(bitmap.width); ++column)
+                Cover(cell, column + face->glyph->bitmap_left, row + ascent - face->glyph->bitmap_top,
+                      (bitmap.buffer[row * bitmap.pitch + column] + 8) / 17);
+        if (needsTail)
+            DrawTail(cell);
+    }
+
+    // 0 to 15
+    void Cover(const Glyph& cell, int x, int y, int cover) {
+        if (x < 0 || x >= cell.width || y < 0 || y >= height)
+            return;
+        std::uint16_t& texel = texels[static_cast<std::size_t>(cell.top + y) * size + cell.left + x];
+        texel = std::max(texel, static_cast<std::uint16_t>(cover << 12 | 0xFFF));
+    }
+
+    // Some fonts lay the tail of a Q along the line, where small letters lose it: one reads an O. They get an
+    // O with a tail across its lower right.
+    bool HidesTail() {
+        const auto getFoot = [this](int letter) {
+            return Load(letter, FT_LOAD_NO_SCALE)
+                       ? face->glyph->metrics.horiBearingY - face->glyph->metrics.height
+                       : 0;
+        };
+        return getFoot('O') - getFoot('Q') < face->units_per_EM / 20;
+    }
+    void DrawTail(const Glyph& cell) {
+        const auto getPixels = [](FT_Pos size) { return static_cast<float>(size) / 64; };
+        const FT_Glyph_Metrics& ring = face->glyph->metrics;
+        const float left = getPixels(ring.horiBearingX), width = getPixels(ring.width),
+                    top = static_cast<float>(ascent) - getPixels(ring.horiBearingY),
+                    depth = getPixels(ring.height);
+        Load('I', FT_LOAD_NO_HINTING);
+        const Region tail = LineRegion(left + 0.55f * width, top + 0.7f * depth, left + 1.02f * width,
+                                       top + 1.12f * depth, getPixels(face->glyph->metrics.width));
+        for (int y = 0; y < height; ++y)
+            for (int x = 0; x < cell.width; ++x) {
+                const float outside = tail(static_cast<float>(x) + 0.5f, static_cast<float>(y) + 0.5f);
+                Cover(cell, x, y, static_cast<int>(std::lround(15 * std::clamp(0.5f - outside, 0.0f, 1.0f))));
             }
     }
 
