@@ -26,13 +26,23 @@ double GetTopOfAir(const Ship& ship) {
     return place ? (place->Radius() + place->AvoidanceMargin()) * 1000.0 : 0;
 }
 
-// Between two places in space, however near each other: over a large planet the straight way leads through
-// its clouds.
-bool WouldDipIntoAir(const Ship& ship, const TVector<double>& aim) {
+// Over moons and giants nobody is: there the orbital engine has room everywhere.
+bool IsBrakedByAir(const Ship& ship, const TVector<double>& aim) {
+    const TarnLocation* const place = ship.game.starSystem.get();
+    return place && place->SpaceFactor(AtHeight(aim, place->Radius() * 1000.0)) < 1;
+}
+
+// What the way to an aim must not lead below, however near that is: over a large planet the straight one
+// leads through its clouds. A giant's crush ships, so one comes from above to an aim in its air, too.
+// Metres from the centre; 0 where the straight way is good.
+double FindLowestWay(const Ship& ship, const TVector<double>& aim) {
     const TarnLocation* const place = ship.game.starSystem.get();
     const TVector<double> position = ship.GetPosition();
-    return place && place->AvoidanceMargin() > 0 && aim.Length() > GetTopOfAir(ship) + WaypointRadius &&
-           aim.DotWith(position) < position.LengthSquared();
+    if (!place || place->AvoidanceMargin() <= 0 || aim.DotWith(position) >= position.LengthSquared())
+        return 0;
+    const double top = GetTopOfAir(ship);
+    const bool isInAir = aim.Length() <= top + WaypointRadius;
+    return isInAir && IsBrakedByAir(ship, aim) ? 0 : std::min(aim.Length(), top);
 }
 
 // Of the storms that the player's ship flies over, and has to leave behind before it comes down. Metres from
@@ -114,13 +124,12 @@ TVector<double> TaskFlyTo::FindWaypoint(const TVector<double>& target, const Mar
 }
 
 // In the air the orbital engine has no room, and the others would need an hour for what takes three minutes
-// through space. Only the player is in a hurry. Over moons and giants it has room everywhere.
+// through space. Only the player is in a hurry.
 bool TaskFlyTo::IsFarAcrossLand(const TVector<double>& target, const Margins& margins) const {
     constexpr double far = 60'000; // metres
     const Ship& ship = GetShip();
-    const TarnLocation* const place = ship.game.starSystem.get();
     const TVector<double> position = ship.GetPosition();
-    return ship.IsPlayer() && place && place->SpaceFactor(AtHeight(target, place->Radius() * 1000.0)) < 1 &&
+    return ship.IsPlayer() && IsBrakedByAir(ship, target) &&
            target.Length() < GetTopOfAir(ship) + margins.above &&
            ship.GetEngine(FwdOrbital).powerFactor > 0 &&
            (AtHeight(target, position.Length()) - position).Length() > far;
@@ -137,9 +146,11 @@ TaskFlyTo::Course TaskFlyTo::Head(const TVector<double>& aim, float minimumHeigh
     aims.Add(aim);
     WayLimits limits{minimumHeight, GetTopOfStorms(ship, aim), &aims};
     const double lengths = aim.Length() * position.Length();
-    if (keepsOutOfAir && lengths > 0 &&
-        (aim.DotWith(position) < std::cos(near) * lengths || WouldDipIntoAir(ship, aim)))
-        limits.avoidRadius = std::max(limits.avoidRadius, GetTopOfAir(ship));
+    if (keepsOutOfAir && lengths > 0) {
+        const bool isFar = aim.DotWith(position) < std::cos(near) * lengths;
+        limits.avoidRadius =
+            std::max(limits.avoidRadius, isFar ? GetTopOfAir(ship) : FindLowestWay(ship, aim));
+    }
     const Way way = FlyToward(offset, distance, limits);
     const N5mVector heading = ship.IsPlayer() ? LeaveRoomForEye(ship, way.heading) : way.heading;
     TurnToward(heading);
@@ -265,7 +276,10 @@ bool TaskFlyTo::SteerToPoint(const TVector<double>& target, const Arrival& arriv
     constexpr Margins margins{10000, 15000};
     if (regime == Direct && IsFarAcrossLand(target, margins))
         regime = ship.GetPosition().Length() < GetTopOfAir(ship) - margins.below ? Climb : Descend;
-    const TVector<double> aim = FindWaypoint(target, margins);
+    // Where no air brakes ships they fly straight down into it: through a waypoint they would come too fast.
+    const bool comesDown = regime == Direct && ship.GetPosition().Length() > GetTopOfAir(ship);
+    const TVector<double> aim =
+        comesDown && !IsBrakedByAir(ship, target) ? target : FindWaypoint(target, margins);
     if (regime == Direct && (aim - ship.GetPosition()).Length() < arrival.radius)
         return BrakeTo(arrival.speed);
     const Course course = Head(aim, ComeDownTo(aim, arrival.minimumHeight), true);

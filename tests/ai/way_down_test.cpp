@@ -4,6 +4,7 @@
 #include "world/physics_flags.h"
 
 #include <filesystem>
+#include <tuple>
 
 // Through the air of a planet, down to its ground and up again.
 
@@ -129,6 +130,29 @@ TEST_P(WaysDown, AreNoShortCuts) {
     });
     EXPECT_EQ(lowest, Ground + Air);
     EXPECT_LT((ship.GetPosition() - goal).Length(), whole - 200'000);
+}
+
+// Which doesn't brake ships, but crushes them 25 kilometres above the clouds: from above he has to brake by
+// himself, and from aside he must not take the straight way.
+TEST_P(WaysDown, LeadIntoTheAirOfGiants) {
+    constexpr double radius = 42'000'000;
+    for (const auto& [from, to, angle] : {std::tuple{200'000, 28'000, 0.0}, {30'000, 52'000, 0.05}}) {
+        SCOPED_TRACE(from);
+        auto giant = std::make_unique<Moon>(radius, 50);
+        giant->description = &place;
+        game.starSystem = std::move(giant);
+        Ship& ship = AddKind("Kestrel", At(0, 0, 0, radius + from));
+        const double far = radius + to;
+        ship.GetAI().FlyToPoint(At(0, 0, far * std::sin(angle), far * std::cos(angle)));
+        double lowest = far;
+        FlyAt(GetParam(), 600, [&] {
+            lowest = std::min(lowest, ship.GetPosition().Length());
+            return ship.GetAI().GetTaskCount() > 0;
+        });
+        EXPECT_GT(lowest, radius + 27'000);
+        EXPECT_EQ(ship.GetAI().GetTaskCount(), 0);
+        game.DeleteAllTasks();
+    }
 }
 
 // Even if what he flies to comes to life a moment after him.
