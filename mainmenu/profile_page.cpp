@@ -114,10 +114,10 @@ void ProfilePage::OnFrame(float seconds) {
 // What was chosen with the mouse is chosen, and a question that it has left isn't answered any more: Enter is
 // the page's again.
 void ProfilePage::TakeKeysBack(const N5wWindow* left) {
-    const bool isArrow = difficulty->HasArrow(left);
-    if (left == createButton || (isArrow && HasNewName()))
+    const bool isForPilot = left == createButton || difficulty->HasArrow(left);
+    if (isForPilot && HasNewName())
         N5wSetFocus(nameBox);
-    else if (isArrow || (left == deleteButton && !asked.empty()))
+    else if (isForPilot || (left == deleteButton && !asked.empty()))
         N5wSetFocus(window);
 }
 

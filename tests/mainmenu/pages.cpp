@@ -129,6 +129,12 @@ TEST_F(Pages, EnterLetsThePilotFlyWhomTheMouseHasMade) {
     Type(enter);
     EXPECT_TRUE(Sees("New game"));
     EXPECT_EQ(game->profile.name, "bob");
+
+    Click("Change pilot");
+    ClickRow(1 - Find<N5wListBox>()->GetSelection());
+    PointBeside(*FindButton("Create")); // on its way: the name is still in its box
+    Type(enter);
+    EXPECT_EQ(game->profile.name, "Pilot");
 }
 
 TEST_F(Pages, EnterAloneDeletesNobodyWhenTheMouseHasCrossedTheButton) {
