@@ -178,7 +178,7 @@ MountainSurface::MountainSurface(const std::string& folder, const GroundMap& map
                  near = HasGlobalMap(folder) ? TextureImage() : Load(folder, "GlobalTex1");
     if (land.pixels.empty())
         land = MakePlain({120, 125, 130, 255});
-    LoadKinds(folder, FindCommonTint(FindTint(land), FindTint(near.pixels.empty() ? land : near)));
+    LoadKinds(folder, FindTint(land), FindTint(near.pixels.empty() ? land : near));
     pictures[LandColours] = MakeTexture(std::move(land));
     if (!near.pixels.empty())
         pictures[NearColours] = MakeTexture(std::move(near));
@@ -188,7 +188,8 @@ MountainSurface::MountainSurface(const std::string& folder, const GroundMap& map
 }
 
 // One picture holds all four: how light they are.
-void MountainSurface::LoadKinds(const std::string& folder, const N5mVector& landTint) {
+void MountainSurface::LoadKinds(const std::string& folder, const N5mVector& farTint,
+                                const N5mVector& nearTint) {
     constexpr std::size_t channels[] = {2, 1, 0, 3};
     constexpr const char* keys[] = {"MountainsTex0", "MountainsTex1", "MountainsTex2", "MountainsTex3"};
     std::array<TextureImage, 4> kinds;
@@ -201,16 +202,20 @@ void MountainSurface::LoadKinds(const std::string& folder, const N5mVector& land
     std::ranges::transform(kinds, lights.begin(),
                            [](const TextureImage& kind) { return GetLight(GetColour(kind)); });
     const float usual = FindUsualLight(lights);
-    const N5mVector tint = FindCommonTint(FindTint(kinds[0]), landTint);
-    const float whole[] = {usual * tint.x, usual * tint.y, usual * tint.z};
+    const N5mVector dustTint = FindTint(kinds[0]);
     TextureImage together = MakeImage(static_cast<int>(across), static_cast<int>(up));
     for (std::size_t i = 0; i < kinds.size(); ++i) {
         const TextureImage& kind = kinds[i];
         const std::array<Line, 3> lines = FitColours(kind);
-        for (std::size_t colour = 0; colour < 3; ++colour) {
-            const float scale = kind.pixels.empty() ? 1 : 1 / whole[colour];
-            colours[colour][i] = lines[colour].slope * scale;
-            colours[colour + 3][i] = lines[colour].start * scale;
+        for (const auto& [colours, landTint] :
+             {std::pair{&farColours, &farTint}, {&nearColours, &nearTint}}) {
+            const N5mVector tint = FindCommonTint(dustTint, *landTint);
+            const float whole[] = {usual * tint.x, usual * tint.y, usual * tint.z};
+            for (std::size_t colour = 0; colour < 3; ++colour) {
+                const float scale = kind.pixels.empty() ? 1 : 1 / whole[colour];
+                (*colours)[colour][i] = lines[colour].slope * scale;
+                (*colours)[colour + 3][i] = lines[colour].start * scale;
+            }
         }
         for (std::uint32_t y = 0; y < up && !kind.pixels.empty(); ++y)
             for (std::uint32_t x = 0; x < across; ++x) {
@@ -254,12 +259,16 @@ std::vector<D3DXVECTOR4> MountainSurface::GetLook(double height) const {
     std::vector<D3DXVECTOR4> look{{repeats[0], repeats[1], repeats[2], static_cast<float>(kindRepeats)},
                                   {steepness, 0.9f * seen(60), 0.8f * seen(8), 0.8f * near(0.4, DetailsUpTo)},
                                   {shadowLength, depth / shadowLength, shadowEdge, 0.8f * near(0.5, 5)}};
-    for (const auto& [dust, rubble, rock, young] : colours)
-        look.push_back({dust, rubble, rock, young});
-    look.push_back({lights[0], lights[1], lights[2], lights[3]});
-    look.push_back({0.15f + 0.85f * near(40, 300), 0.2f + 0.8f * near(1, 8), kindPart, 0});
     // Pictures that are repeated: from far away one sees them large.
     const float large = 1 - near(0.1 * radius, 0.6 * radius), fromNear = near(0.03 * radius, 0.1 * radius);
+    for (std::size_t i = 0; i < farColours.size(); ++i) {
+        const auto colour = [&](std::size_t kind) {
+            return std::lerp(farColours[i][kind], nearColours[i][kind], fromNear);
+        };
+        look.push_back({colour(0), colour(1), colour(2), colour(3)});
+    }
+    look.push_back({lights[0], lights[1], lights[2], lights[3]});
+    look.push_back({0.15f + 0.85f * near(40, 300), 0.2f + 0.8f * near(1, 8), kindPart, 0});
     look.push_back({large, 1 - large - fromNear, fromNear, 0});
     return look;
 }

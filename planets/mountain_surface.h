@@ -41,13 +41,15 @@ public:
     double GetTileLength() const { return tileLength; } // of what is seen from near by
 
 private:
-    void LoadKinds(const std::string& folder, const N5mVector& landTint);
+    // Of the four kinds red, green and blue: by how light they are, and what they always have.
+    using Colours = std::array<std::array<float, 4>, 6>;
+
+    void LoadKinds(const std::string& folder, const N5mVector& farTint, const N5mVector& nearTint);
 
     std::array<TextureHolder, PictureCount> pictures;
-    // Of the four kinds red, green and blue: by how light they are, and what they always have.
-    std::array<std::array<float, 4>, 6> colours{};
-    std::array<float, 4> lights{};  // on the average
-    std::array<float, 3> repeats{}; // of the craters on half a round
+    Colours farColours{}, nearColours{}; // without what the picture that is seen there has of them
+    std::array<float, 4> lights{};       // on the average
+    std::array<float, 3> repeats{};      // of the craters on half a round
     double width, tileLength, kindRepeats = 0;
     float kindPart = 0; // how often kinds of ground are repeated as seen from above, for each repeat near by
     double radius;      // kilometres

@@ -443,12 +443,19 @@ TEST_F(OwnPlanet, MayBeAMoonWithDarkDust) {
 TEST_F(OwnPlanet, MayBeAColouredMoon) {
     constexpr std::uint32_t grey = 0xFF808080, brown = 0xFF905030;
     const struct {
-        std::uint32_t globe, dust, rock;
-    } rows[] = {{brown, brown, 0xFF704028}, {grey, brown, grey}, {brown, grey, grey}};
-    for (const auto& [globe, dust, rock] : rows) {
+        std::uint32_t globe, dust, rock, near; // 0: the globe's
+    } rows[] = {{brown, brown, 0xFF704028, 0},
+                {grey, brown, grey, 0},
+                {brown, grey, grey, 0},
+                {brown, brown, brown, grey},
+                {grey, brown, brown, brown}};
+    for (const auto& [globe, dust, rock, near] : rows) {
         PaintMoon(globe, dust, rock);
+        WriteKey("GlobalTexIsMap", near ? "0" : "1");
+        WriteKey("GlobalTex1", near ? Paint("near.tga", near) : "");
         for (const double height : {2000, 30, 3}) {
-            SCOPED_TRACE(testing::Message() << std::hex << globe << ' ' << dust << ' ' << std::dec << height);
+            SCOPED_TRACE(testing::Message()
+                         << std::hex << globe << ' ' << dust << ' ' << near << ' ' << std::dec << height);
             const Picture picture = LookAtMoon(height);
             std::array<double, 2> tints{0, 3}; // red for each part of blue: the most and the least
             for (const D3DCOLOR pixel : picture.pixels)
