@@ -92,13 +92,15 @@ void Turret::Attack(const LiveObject& target) {
         return weapons.StopAll();
     const N5mVector direction = way * (1 / distance);
     constexpr float circle = 2 * std::numbers::pi_v<float>;
-    // The short way round, as long as there is room for it.
-    const float turn = std::remainder(std::atan2(direction.x, -direction.y) - azimuth.angle, circle);
-    azimuth.wanted = azimuth.angle + turn;
-    if (azimuth.wanted > limits.right)
-        azimuth.wanted -= circle;
-    else if (azimuth.wanted < limits.left)
-        azimuth.wanted += circle;
+    const auto beyond = [this](float angle) {
+        return std::max({angle - limits.right, limits.left - angle, 0.0f});
+    };
+    // The short way round, as long as there is room for it; else as near to it as it gets.
+    azimuth.wanted =
+        azimuth.angle + std::remainder(std::atan2(direction.x, -direction.y) - azimuth.angle, circle);
+    for (const float other : {azimuth.wanted - circle, azimuth.wanted + circle})
+        if (beyond(other) < beyond(azimuth.wanted))
+            azimuth.wanted = other;
     elevation.wanted = std::asin(std::clamp(direction.z, -1.0f, 1.0f));
     if (std::acos(std::clamp(direction.DotWith(GetBarrel()), -1.0f, 1.0f)) < Cone &&
         distance < SafeRange * GetRange())

@@ -100,6 +100,26 @@ TEST_F(Site, GunsWithoutWheelsStayWhereTheyStand) {
     EXPECT_EQ(gun.place.altitude, 30);
 }
 
+TEST_F(Site, GunsReachALittleBeyondWhereTheyTurn) {
+    auto type = MakeArmedType(*game->world);
+    type->MinRotationLimit = {0, 0, -1};
+    type->MaxRotationLimit = {0, 1.5f, 1};
+    AddRecord<dmGroundMateriel>("Gun", std::move(type), "Mine Guard");
+    const auto& gun = Bring<GroundMateriel>("Gun");
+    for (const float angle : {1.1f, -1.1f}) {
+        SCOPED_TRACE(angle);
+        const TVector<double> place = Beside(gun, {400 * std::sin(angle), -400 * std::cos(angle), 100});
+        Ship& ship = BringShip("Guard", place, Friend);
+        const float before = GetDamage(ship);
+        for (int step = 0; step < 160; ++step) {
+            Wait(0.05f);
+            ship.SetPosition(place);
+        }
+        EXPECT_GT(GetDamage(ship), before);
+        game->RemoveTask(&ship);
+    }
+}
+
 TEST_F(Site, VehiclesDriveAndFight) {
     auto type = MakeArmedType(*game->world);
     type->Velocity = 20;
