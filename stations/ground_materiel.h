@@ -39,7 +39,6 @@ public:
 
 protected:
     void OnLoaded() override;
-    void OnUnloaded() override { weapons.Clear(); }
 
 private:
     dmGroundMateriel* GetRecord() const;

@@ -30,7 +30,6 @@ public:
 
 protected:
     void OnLoaded() override;
-    void OnUnloaded() override { weapons.Clear(); }
 
 private:
     N5tNode& FindSolidPart(N5tNode& model, const RayHit& hit) const override {

@@ -120,6 +120,24 @@ TEST_F(Site, GunsReachALittleBeyondWhereTheyTurn) {
     }
 }
 
+TEST_F(Site, TowersMayFallByTheirOwnRockets) {
+    auto& record = dynamic_cast<dmDepositObject&>(*game->world->FindObject("Mine Guard"));
+    for (ShipWeapon& launcher : record.Weapons) {
+        launcher.WeaponName = "Wasp";
+        launcher.MissilesLeft = 9;
+    }
+    record.Armor = 5;
+    record.Shield = 0;
+    const LiveObject& tower = Bring("Mine Guard");
+    const TVector<double> near = Beside(tower, {0, -30, 8});
+    Ship& enemy = BringShip("Guard", near, Enemy);
+    for (int step = 0; step < 400 && game->world->FindObject("Mine Guard"); ++step) {
+        Wait(0.05f);
+        enemy.SetPosition(near);
+    }
+    EXPECT_FALSE(game->world->FindObject("Mine Guard"));
+}
+
 TEST_F(Site, VehiclesDriveAndFight) {
     auto type = MakeArmedType(*game->world);
     type->Velocity = 20;
