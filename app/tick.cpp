@@ -2,7 +2,6 @@
 #include "app/game_app.h"
 #include "app/loading_screen.h"
 #include "app/net/game_session.h"
-#include "app/net/view_state.h"
 #include "app/pictures.h"
 #include "engine/render/device.h"
 #include "engine/script/vm.h"
@@ -11,7 +10,6 @@
 #include "game/hud.h"
 #include "game/input/action_bindings.h"
 #include "game/input/input_system.h"
-#include "game/net/session.h"
 #include "interiors/interior.h"
 #include "interiors/subtitles.h"
 #include "mainmenu/loading_indicator.h"
@@ -229,12 +227,6 @@ void TellOfMissionTasks(GameApp& game) {
         game.requests.showMissionTasks = !game.hudMenu->TellOfMissionTasks();
 }
 
-void SendViewToMonitors(GameApp& game) {
-    if (game.multiplayer.type == MultiplayerState::MultiMonitor && game.multiplayer.session &&
-        game.multiplayer.session->GetServer() && game.playerShip)
-        game.multiplayer.session->SendUserData(MakeViewState(game));
-}
-
 // What stands still while the game is paused. False when the frame ends here.
 bool RunWorld(GameApp& game) {
     if (game.endGameScreen)
@@ -260,7 +252,6 @@ bool RunWorld(GameApp& game) {
     game.N5aApplication::Tick();
     TellOfMissionTasks(game);
     game.UpdateCamera();
-    SendViewToMonitors(game);
     if (game.exchange)
         game.exchange->Update();
     if (game.scenario)

@@ -232,9 +232,17 @@ void TakeShipsOutOfSession(GameApp& game) {
         Manager(game).TakeOwnShipsOut();
 }
 
+// One may begin while the host has paused, or looks at his menu.
+static void SendViewToMonitors(const GameApp& game) {
+    if (game.multiplayer.type == MultiplayerState::MultiMonitor && game.multiplayer.session->GetServer() &&
+        game.playerShip)
+        game.multiplayer.session->SendUserData(MakeViewState(game));
+}
+
 void ServeGameSession(GameApp& game) {
     if (!game.multiplayer.session || !game.multiplayer.manager)
         return;
+    SendViewToMonitors(game);
     Manager(game).Update();
     game.multiplayer.session->FlushPacket();
     game.multiplayer.manager->Poll();

@@ -258,6 +258,9 @@ TEST(Session, ShowsTheHostsShipOnFurtherMonitors) {
         host.Game().SetInnerObjectByName("Harbour"); // in its dock
         player.WaitUntil([&] { return host.Ship().GetDocking().IsDocked(); });
         EXPECT_TRUE(host.Ship().GetDocking().IsDocked());
+        const int pause = host.Game().actionBindings->FindKeyForAction(Action::Pause);
+        player.Press(pause); // while he goes over to it
+        EXPECT_TRUE(host.Game().IsPaused());
         OtherProcess monitor("OtherSide.DISABLED_Monitor", id);
         // It waits for a host whose game stands still, as while he loads.
         const N5nServer& server = *host.Game().multiplayer.session->GetServer();
@@ -266,6 +269,7 @@ TEST(Session, ShowsTheHostsShipOnFurtherMonitors) {
         SleepMilliseconds(12000);
         player.WaitUntil([&] { return host.Hears("monitor: seen"); }, 200);
         player.Photograph("host.png");
+        player.Press(pause);
         host.Game().requests.gate = "Terna Gate";
         player.WaitUntil([&] { return host.Game().requests.gate.empty() && host.Game().playerShip; }, 200);
         const TVector<double> exit = host.Ship().GetPosition();
