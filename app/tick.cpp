@@ -95,6 +95,7 @@ void ServeSessionBelowMenu(GameApp& game) {
 }
 
 void TickMenu(GameApp& game) {
+    game.clock.StandStill();
     DrawMenu(game);
     if (std::exchange(game.requests.resetDevice, false))
         ResetDevice(game);
@@ -276,7 +277,10 @@ bool RunSystem(GameApp& game) {
     }
     if (game.menu || game.requests.quit)
         return false;
-    return game.IsPaused() || RunWorld(game);
+    if (!game.IsPaused())
+        return RunWorld(game);
+    game.clock.StandStill();
+    return true;
 }
 
 void RunBetweenSystems(GameApp& game) {

@@ -2,9 +2,13 @@
 
 #include "platform/clock.h"
 
+#include <utility>
+
 double N5aClockSeconds() { return ClockSeconds(); }
 
 void FrameClock::BeginTick(double now) {
+    if (std::exchange(stoodStill, false))
+        previous = now - static_cast<double>(frameTime); // as long as the last one before
     if (ticks++ == 0)
         previous = now;
     current = now;

@@ -19,12 +19,14 @@ public:
 
     void BeginTick(double now);
     void EndTick();
+    void StandStill() { stoodStill = true; } // until the next tick: nothing of it counts
 
 private:
     void CountFrame();
 
     double current = 0;
     double previous = 0;
+    bool stoodStill = false;
     std::uint32_t countedFrames = 0;
     float countedTime = 0;
 };

@@ -60,6 +60,19 @@ TEST_F(WholeGame, StepsInTheirOrder) {
     EXPECT_EQ(Tick(), Log{});
 }
 
+// Else all ships would leap ahead by what a frame lasts at most.
+TEST_F(WholeGame, GoesOnWhereItWasPaused) {
+    constexpr float frame = 0.01f;
+    Tick();
+    game->clock.frameTime = frame;
+    game->SetPause(true);
+    Tick();
+    SleepMilliseconds(100);
+    game->SetPause(false);
+    Tick();
+    EXPECT_NEAR(game->clock.frameTime, frame, 0.001f);
+}
+
 TEST_F(WholeGame, StepsPhysicsInBearableParts) {
     const struct {
         float frame;
