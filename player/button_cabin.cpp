@@ -21,7 +21,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <limits>
+#include <ranges>
 #include <string>
 
 namespace {
@@ -328,6 +330,10 @@ void CabinaHud::DrawLabels() const {
     }
 }
 
+int CabinaHud::CountRows(const CabinPlace& place) const {
+    return static_cast<int>((place.height + 0.01f) / ship.app.font->GetHeight());
+}
+
 void CabinaHud::WriteRows(const CabinPlace& place, const std::vector<Row>& rows) const {
     N5fFont& font = *ship.app.font;
     const float line = font.GetHeight(), space = font.GetTextWidth(" "), left = place.x - place.width / 2;
@@ -342,9 +348,7 @@ void CabinaHud::WriteRows(const CabinPlace& place, const std::vector<Row>& rows)
             font.DrawTextScaled(x, y, size, cell.colour, cell.text);
     };
     float y = place.y - place.height / 2 + (line - size) / 2;
-    for (const auto& [name, value] : rows) {
-        if (y + line > place.y + place.height / 2 + 0.01f)
-            return;
+    for (const auto& [name, value] : rows | std::views::take(CountRows(place))) {
         write(left, y, name);
         write(left + place.width - font.GetTextWidth(value.text) * size / line, y, value);
         y += line;
@@ -392,18 +396,21 @@ void CabinaHud::DrawFlight() const {
     WriteRows(flight, rows);
 }
 
+// Where there isn't room for all, those that he fires are seen.
 void CabinaHud::DrawWeapons() const {
     const Weapons& all = ship.GetWeapons();
+    std::vector<const Weapon*> shown;
+    for (int i = 0; i < all.Count(); ++i)
+        if (all[i].kind != Weapon::Special && all[i].GetInfo() && !all[i].GetInfo()->HudIgnore)
+            shown.push_back(&all[i]);
+    if (std::ssize(shown) > CountRows(weapons))
+        std::ranges::stable_partition(shown, &Weapon::IsActivated);
     std::vector<Row> rows;
-    for (int i = 0; i < all.Count(); ++i) {
-        const Weapon& weapon = all[i];
-        const dmWeaponInfo* const type = weapon.GetInfo();
-        if (weapon.kind == Weapon::Special || !type || type->HudIgnore)
-            continue;
-        const DWORD colour = !weapon.IsEnabled() ? Alarm : weapon.IsActivated() ? Chosen : BoardLabel;
-        rows.push_back({{std::string(type->ShortName), colour},
-                        {weapon.UsesAmmo() ? std::to_string(weapon.GetAmmo()) : std::string(),
-                         weapon.GetAmmo() > 0 ? BoardText : Alarm}});
+    for (const Weapon* weapon : shown) {
+        const DWORD colour = !weapon->IsEnabled() ? Alarm : weapon->IsActivated() ? Chosen : BoardLabel;
+        rows.push_back({{std::string(weapon->GetInfo()->ShortName), colour},
+                        {weapon->UsesAmmo() ? std::to_string(weapon->GetAmmo()) : std::string(),
+                         weapon->GetAmmo() > 0 ? BoardText : Alarm}});
     }
     WriteRows(weapons, rows);
 }

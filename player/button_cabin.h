@@ -50,7 +50,8 @@ private:
     struct Row {
         Cell name, value; // at both ends
     };
-    // In smaller letters where there is too little room.
+    int CountRows(const CabinPlace& place) const; // for which there is room
+    // In smaller letters where there is too little room beside each other.
     void WriteRows(const CabinPlace& place, const std::vector<Row>& rows) const;
 
     N5mMatrix GetCallerStand() const;

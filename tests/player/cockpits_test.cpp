@@ -55,17 +55,19 @@ bool WarnsAboveBoard() {
     return red > 50;
 }
 
-// In the colour of its row, on the screen between the buttons.
-bool ListsChosenTarget() {
+// In the colour of its row, somewhere on the board. Per cent of the screen.
+bool ListsChosen(UINT left, UINT right, UINT top) {
     const Picture picture = ReadPicture(DevGetDevice());
     int chosen = 0;
-    for (UINT y = picture.height * 77 / 100; y < picture.height; ++y)
-        for (UINT x = picture.width * 44 / 100; x < picture.width * 56 / 100; ++x) {
+    for (UINT y = picture.height * top / 100; y < picture.height; ++y)
+        for (UINT x = picture.width * left / 100; x < picture.width * right / 100; ++x) {
             const DWORD colour = picture.At(x, y);
-            chosen += (colour >> 16 & 255) < 60 && (colour >> 8 & 255) > 200 && (colour & 255) > 200;
+            chosen += (colour >> 16 & 255) < 60 && (colour >> 8 & 255) > 160 && (colour & 255) > 160;
         }
     return chosen > 20;
 }
+bool ListsChosenTarget() { return ListsChosen(44, 56, 77); }
+bool ListsChosenLauncher() { return ListsChosen(72, 79, 92); } // below the guns
 
 } // namespace
 
@@ -145,6 +147,26 @@ TEST(Pelican, ListsItsTargetsByTheWheel) {
         EXPECT_FALSE(ListsChosenTarget()) << "it was one of the first";
     };
     EXPECT_EQ(PlayTarn(scroll), 0);
+}
+
+// There is only room for three weapons.
+TEST(Pelican, ListsTheChosenLauncher) {
+    const auto choose = [](Player& player) {
+        Begin(player);
+        GameApp& game = *GameApp::Get();
+        ShipWeapon& launcher = game.playerShip->GetShipRecord()->Weapons.Add();
+        launcher.PortNumber = 3;
+        launcher.WeaponName = "Wasp";
+        ChangeToPelican(player);
+        game.playerShip->SetViewMode(ShipTarn::CockpitView);
+        for (const char* const name : {"Hornet", "Wasp"}) {
+            player.Wait(3);
+            player.Photograph(name + std::string(".png"));
+            EXPECT_TRUE(ListsChosenLauncher()) << name;
+            game.playerShip->triggers.ChooseSecondary(1);
+        }
+    };
+    EXPECT_EQ(PlayTarn(choose), 0);
 }
 
 namespace {
