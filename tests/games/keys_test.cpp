@@ -521,7 +521,8 @@ TEST(Sticks, SteerTheShipAndItsTowers) {
                   InjectInput(InputKind::Mouse, 0, 600);
                   MoveStick(player, 0.4f);
                   EXPECT_NEAR(MyShip().joystickYaw, 0.4f, 0.01f);
-                  EXPECT_EQ(MyShip().GetPointer().x, 50) << "a mouse that is pushed aside turns no sight away";
+                  EXPECT_EQ(MyShip().GetPointer().x, 50)
+                      << "a mouse that is pushed aside turns no sight away";
                   Game().ShowLetterbox();
                   MoveStick(player, 0.5f);
                   EXPECT_EQ(MyShip().joystickYaw, 0) << "in a film";
