@@ -104,6 +104,8 @@ N5mVector LeaveRoomForEye(const Ship& ship, const N5mVector& heading) {
 TVector<double> TaskFlyTo::FindWaypoint(const TVector<double>& target, const Margins& margins) {
     const TVector<double> position = GetShip().GetPosition();
     const double top = GetTopOfAir(GetShip());
+    if (regime == Descend && target.Length() > top + margins.above) // it has flown off into space
+        regime = Direct;
     if (regime != Direct) {
         const TVector<double> waypoint = AtHeight(regime == Climb ? position : target, top);
         if ((waypoint - position).Length() >= WaypointRadius)

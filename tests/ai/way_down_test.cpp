@@ -188,6 +188,16 @@ TEST_P(WaysDown, StopBesideWhoeverHangsInTheAir) {
     }
 }
 
+TEST_P(WaysDown, EndWhenTheGoalFliesUp) {
+    Ship& leader = AddKind("Kestrel", At(0, 0, 300'000, Ground + 95'000));
+    const std::string name = "Kestrel" + std::to_string(count);
+    leader.GetAI().FlyToPoint(At(0, 0, 300'000, Ground + 800'000));
+    auto& ship = AddKind<OwnShip>("Kestrel", At(0, 0, 0, Ground + 300'000));
+    Order(ship, "'Follow', {'Target' => '" + name + "', 'Displacement' => vector(250,0,-500)}");
+    FlyAt(GetParam(), 60, [&] { return ship.GetPosition().Length() > Ground + 200'000; });
+    EXPECT_GT(ship.GetPosition().Length(), Ground + 200'000);
+}
+
 // One who isn't in his place yet comes along, and then stays beside the leader.
 TEST_P(WaysDown, LeadWholeWings) {
     const N5mVector place{-45, 0, 0};
