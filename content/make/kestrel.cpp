@@ -12,8 +12,8 @@ namespace {
 constexpr float tile = 7;
 constexpr float engineX = 2.15f, engineY = 0.12f;
 
-// Where a wing breaks off: beyond the rockets below it, which stay.
-constexpr WingSlice breakLine{4.2f, -0.19f, -0.68f, -5.96f, 0.39f};
+// Where a wing breaks off: beyond the pylons below it, which stay.
+constexpr WingSlice breakLine{3.95f, -0.174f, -0.48f, -5.935f, 0.4f};
 
 ModelPart Hull() {
     const Shape body = Body({{9.2f, 0.1f, 0.08f, 0.08f, -0.35f},
@@ -25,11 +25,8 @@ ModelPart Hull() {
                              {-6.5f, 1.2f, 0.85f, 0.75f, 0.1f, 3},
                              {-8, 0.75f, 0.6f, 0.55f, 0.1f, 2.6f}},
                             tile);
-    Shape stumps = Wing({{0.8f, 0.12f, 5.4f, 0.9f, 0.2f}, {1.5f, 0.08f, 2.9f, 0.9f, 0.1f}}, tile);
-    // They begin in the engines' walls: farther in they would be seen in the air intakes.
-    stumps.Add(
-        Wing({{2.85f, -0.1f, 0.1f, -5.8f, 0.48f}, {3.6f, -0.15f, -0.2f, -5.9f, 0.42f}, breakLine}, tile));
-    stumps.Add(stumps.Mirrored());
+    Shape strakes = Wing({{0.8f, 0.12f, 5.4f, 0.9f, 0.2f}, {1.5f, 0.08f, 2.9f, 0.9f, 0.1f}}, tile);
+    strakes.Add(strakes.Mirrored());
     Shape spine = Body({{0.2f, 0.3f, 0.1f, 0.3f, 0.95f},
                         {-1.2f, 0.5f, 0.55f, 0.4f, 0.95f, 3},
                         {-5, 0.4f, 0.4f, 0.4f, 0.9f, 3},
@@ -56,7 +53,7 @@ ModelPart Hull() {
             Body({{z + 0.05f, 0.675f, 0.72f, 0.4f, 0.7f, 2.2f}, {z - 0.05f, 0.675f, 0.72f, 0.4f, 0.7f, 2.2f}},
                  tile, 24, 1));
     return {"hull",
-            {{hull, stumps.Add(body)},
+            {{hull, strakes.Add(body)},
              {paint, spine},
              {machinery, details.Add(seat).Add(frame)},
              {glass, canopy}},
@@ -107,8 +104,11 @@ ModelPart RightEngine() {
     Shape fin = Wing(
         {{0, 0, -4.4f, -7.6f, 0.2f}, {1.3f, 0, -5.7f, -8.1f, 0.14f}, {2.5f, 0, -7.1f, -8.6f, 0.07f}}, tile);
     fin = fin.Turned('z', 68).Moved(0.2f, 0.75f, 0);
+    // What is left of a lost wing begins in the engine's wall: farther in it would be seen in the air intake.
+    Shape stump =
+        Wing({{2.85f, -0.1f, 0.1f, -5.8f, 0.48f}, {3.6f, -0.15f, -0.2f, -5.9f, 0.42f}, breakLine}, tile);
     return {"right engine",
-            {{hull, casing.Moved(engineX, engineY, 0)},
+            {{hull, stump.Add(casing.Moved(engineX, engineY, 0))},
              {machinery, nozzle.Moved(engineX, engineY, 0)},
              {fire, glow.Moved(engineX, engineY, 0)},
              {paint, fin.Moved(engineX, engineY, 0)}},
@@ -156,9 +156,11 @@ ModelPart Kestrel() {
     ModelPart right = RightWing(), left = Mirrored(right, "left wing");
     left.parts = {EmblemPlane("InSignPlane_0_1", left, -6.2f, -0.13f, -4.2f, 0.03f, -5, 2)};
     right.parts = {EmblemPlane("NumberPlane_0_1", right, 4.0f, 0.05f, 6.4f, -0.15f, -4.6f, 1.3f)};
+    // Emblems hide what is drawn later behind them, also where one sees through them: the wings come after
+    // the engines.
     return {"Kestrel",
             {},
-            {left, right, Mirrored(engine, "left engine"), engine, Mirrored(fan, "left RotationFan"), fan,
+            {Mirrored(engine, "left engine"), engine, Mirrored(fan, "left RotationFan"), fan, left, right,
              Gear("front gear", 0, 4.6f), Gear("left gear", -1.9f, -3.4f), Gear("right gear", 1.9f, -3.4f),
              Hull()},
             {},

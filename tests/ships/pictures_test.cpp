@@ -354,7 +354,16 @@ TEST_F(SeenShips, WearWhatTheirRecordSays) {
     ship.SetOrientation(N5mQuaternion::FromAngles(-1.2f, 0, 0)); // seen from above
     Wait(0.05f);
     ship.SetPosition({0, 0, -75});
-    const Picture bare = Draw(&ship);
+    const Picture bare = Draw(&ship), sky = Draw(nullptr);
+    const auto lookAcross = [&](float side) { // flat over a wing
+        const N5mQuaternion before = ship.GetOrientation();
+        ship.SetOrientation(N5mQuaternion::FromAngles(0, side * 1.57f, 0)
+                                .MultiplyInPlace(N5mQuaternion::FromAngles(-0.12f, 0, 0)));
+        const Picture seen = Draw(&ship);
+        ship.SetOrientation(before);
+        return seen;
+    };
+    const Picture bareSides[] = {lookAcross(-1), lookAcross(1)};
     const auto put = [&](dmShipInfo::EmblemGroup group, std::initializer_list<const char*> files) {
         dmShipEmblem& emblem = record->Emblems[record->Emblems.Add({})];
         for (const char* file : files) {
@@ -374,6 +383,13 @@ TEST_F(SeenShips, WearWhatTheirRecordSays) {
     EXPECT_NE(numbered, guard);
     UpdateAllShipEmblems();
     EXPECT_EQ(Draw(&ship), numbered);
+    for (const int side : {0, 1}) {
+        const Picture worn = lookAcross(side ? 1.0f : -1.0f);
+        int holes = 0;
+        for (std::size_t i = 0; i < sky.pixels.size(); ++i)
+            holes += worn.pixels[i] == sky.pixels[i] && bareSides[side].pixels[i] != sky.pixels[i];
+        EXPECT_EQ(holes, 0) << "the sky shines through";
+    }
     game->RemoveTask(&ship);
 }
 
