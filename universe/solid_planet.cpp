@@ -1,9 +1,10 @@
 #include "universe/solid_planet.h"
 
+#include "engine/core/spherical.h"
 #include "objects/flight/dynamic_ship.h"
 #include "objects/game_scene.h"
 #include "objects/physics/physics_solver.h"
-#include "world/location_object.h"
+#include "world/ground_materiel.h"
 #include "world/physics_flags.h"
 
 #include <algorithm>
@@ -49,6 +50,8 @@ void SolidPlanet::AdvanceAfar(float time) {
     for (std::uint32_t i = 0; i < planet.GetObjectCount(); ++i)
         if (dmLocationObject& record = *planet.GetObject(i); record.OnGround) {
             record.Longitude -= angle;
+            if (auto* vehicle = dynamic_cast<dmGroundMateriel*>(&record))
+                vehicle->OrderPoint = TurnWithGlobe(vehicle->OrderPoint, angle);
             if (turned != 0)
                 record.Orientation.RotateAroundAxis({0, 1, 0}, turned);
         }

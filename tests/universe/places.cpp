@@ -4,6 +4,7 @@
 #include "objects/physics_settings.h"
 #include "objects/scenario.h"
 #include "universe/star_system.h"
+#include "world/ground_materiel.h"
 #include "world/physics_flags.h"
 
 #include <algorithm>
@@ -63,6 +64,10 @@ TEST_F(Places, TurnWithWhatStandsOnThemWhileNobodyIsThere) {
     const dmLocationObject& dome = *game->world->FindObject("Greenhouse");
     const double place = dome.Longitude;
     const N5mQuaternion before = dome.Orientation;
+    auto* const vehicle =
+        static_cast<dmGroundMateriel*>(terna.AddObject(std::make_unique<dmGroundMateriel>()));
+    vehicle->OnGround = 1;
+    vehicle->OrderPoint = vehicle->CentrePosition();
     game->starSystem = MakeDistantStarSystem(*game, *terna.system, *game->world->FindLocation("Magnus"));
     SetGlobalPhysicsFlags(TurnWithPlanets);
     for (int frame = 0; frame < 1000; ++frame)
@@ -70,6 +75,7 @@ TEST_F(Places, TurnWithWhatStandsOnThemWhileNobodyIsThere) {
     SetGlobalPhysicsFlags(ComputerControlledFlags);
     EXPECT_NEAR(terna.GroundTurn, -0.01, 1e-6);
     EXPECT_NEAR(dome.Longitude + terna.GroundTurn, place, 1e-12);
+    EXPECT_LT((vehicle->OrderPoint - vehicle->CentrePosition()).Length(), 1) << "the way that it was sent";
     N5mVector ahead, aheadBefore, expected;
     before.RotateVector(aheadBefore, {1, 0, 0});
     aheadBefore.TransformDirection(expected, N5mMatrix().RotationY(-0.01));
