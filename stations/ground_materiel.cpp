@@ -153,7 +153,7 @@ void GroundMateriel::FollowOrder(dmGroundMateriel& record) {
     if (order == MoveAndFight)
         DriveTo(orderPoint);
     else if (enemy && (enemy->GetPosition() - GetPosition()).Length() > near)
-        DriveTo(enemy->GetPosition());
+        DriveTo(enemy->GetPosition(), GetRadius()); // below whoever hovers it would turn with his every move
     else
         record.ElapsedTime = 0;
     Fight(game.clock.frameTime);
@@ -201,7 +201,7 @@ void GroundMateriel::FindTarget() {
 
 // ---- Driving
 
-void GroundMateriel::DriveTo(const TVector<double>& point) {
+void GroundMateriel::DriveTo(const TVector<double>& point, double nearness) {
     if (GetType()->Velocity <= 0) { // a gun that stands, perhaps on a roof
         if (order != Attack)
             order = Wait;
@@ -213,12 +213,11 @@ void GroundMateriel::DriveTo(const TVector<double>& point) {
     const double acceleration = std::max(GetType()->Acceleration, 0.001);
     const double speed = GetType()->Velocity * std::min(record.ElapsedTime / acceleration, 1.0);
     // Over the ground: what the two places differ in their height doesn't count.
-    TVector<double> up, there;
-    TVector<double>::GetNormalized(up, GetPosition());
+    TVector<double> there;
     TVector<double>::GetNormalized(there, point);
     TVector<double> way = there * GetPosition().Length() - GetPosition();
     const double left = way.Length(), step = std::min(speed * time, left);
-    if (left < 1) {
+    if (left < nearness) {
         record.ElapsedTime = 0;
         if (order == Move || order == MoveAndFight)
             order = Wait;

@@ -44,7 +44,7 @@ private:
     dmGroundMateriel* GetRecord() const;
     const dmGroundMaterielInfo* GetType() const;
     void ResumeOrder(const dmGroundMateriel& record);
-    void DriveTo(const TVector<double>& point);
+    void DriveTo(const TVector<double>& point, double nearness = 1); // metres
     void StandOnGround(const N5mVector& ahead, float time);
     void FollowOrder(dmGroundMateriel& record);
     void Fight(float time);

@@ -186,6 +186,27 @@ TEST_F(Site, VehiclesDriveAndFight) {
     Look("blast.png", rig, {700, -500, 200}, {150, 80, 60}, 0.4);
 }
 
+TEST_F(Site, VehiclesStandStillBelowWhoeverHovers) {
+    auto type = MakeArmedType(*game->world);
+    type->Velocity = 20;
+    AddRecord<dmGroundMateriel>("Tank", std::move(type), "Mine Guard");
+    auto& tank = Bring<GroundMateriel>("Tank");
+    const TVector<double> place = Beside(tank, {0, 100, 300});
+    Ship& ship = BringShip("Guard", place, Friend);
+    ship.GetShipRecord()->GodsMode = 1;
+    const auto hover = [&](float seconds) {
+        for (float time = 0; time < seconds; time += 0.05f) { // never quite in one place
+            ship.SetPosition(place + TVector<double>{3 * std::sin(time), 3 * std::cos(time), 0});
+            Wait(0.05f);
+        }
+    };
+    hover(12);
+    const TVector<double> stand = tank.GetPosition();
+    EXPECT_LT((Beside(tank, {0, 0, 300}) - place).Length(), 60) << "it has come";
+    hover(3);
+    EXPECT_EQ((tank.GetPosition() - stand).Length(), 0);
+}
+
 TEST_F(Site, VehiclesShootAtEachOther) {
     for (const auto& [name, side] : {std::pair{"Tank", Enemy}, {"Rival", Friend}}) {
         auto type = MakeArmedType(*game->world);
