@@ -34,8 +34,7 @@ protected:
     void Send(std::intptr_t value);
     void SendToRoot(std::intptr_t value);
 
-private:
-    void GiveFocusAway();
+    void GiveFocusAway(); // to the parent, when it has it
 };
 
 // Gives a command to the target, or to the control's root when it has none. Any window may be gone

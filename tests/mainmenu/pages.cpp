@@ -137,6 +137,22 @@ TEST_F(Pages, EnterLetsThePilotFlyWhomTheMouseHasMade) {
     EXPECT_EQ(game->profile.name, "Pilot");
 }
 
+TEST_F(Pages, EnterLetsThePilotFlyWhomTheMouseHasChosenAndLeft) {
+    constexpr int enter = 28;
+    for (const bool drags : {false, true}) {
+        Open(MenuProfiles);
+        Look();
+        ClickRow(0);
+        N5wWindow* const scrollBar = Find<N5wListBox>()->scrollBar;
+        PointAt(*scrollBar);
+        if (drags)
+            Drag(scrollBar, 3);
+        PointAt(*scrollBar, 3);
+        Type(enter);
+        EXPECT_TRUE(Sees("New game")) << drags;
+    }
+}
+
 TEST_F(Pages, EnterAloneDeletesNobodyWhenTheMouseHasCrossedTheButton) {
     constexpr int enter = 28;
     Open(MenuProfiles);
