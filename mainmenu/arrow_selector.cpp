@@ -37,6 +37,7 @@ void ArrowSelector::Select(int newIndex) {
     texts[index]->Show();
 }
 
-bool ArrowSelector::HasArrow(const N5wWindow* window) const {
-    return std::ranges::find(arrows, window) != arrows.end();
+void ArrowSelector::SetHeir(N5wWindow* heir) {
+    for (N5wButton* arrow : arrows)
+        arrow->heir = heir;
 }

@@ -19,7 +19,7 @@ public:
     void Select(int index);    // the last one when there are fewer
     int GetIndex() const { return index; }
     int GetCount() const { return static_cast<int>(texts.size()); }
-    bool HasArrow(const N5wWindow* window) const;
+    void SetHeir(N5wWindow* heir); // of the keys, when the mouse leaves an arrow
 
 private:
     const int firstCommand;

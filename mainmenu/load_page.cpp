@@ -110,8 +110,6 @@ void LoadPage::OnFrame(float seconds) {
     }
     if (!IsShown())
         return;
-    if (FindLeftByMouse() == deleteButton && asked)
-        N5wSetFocus(window); // Enter is no answer any more
     if (saves->GetSelection() < 0 && picture->IsVisible())
         ClearDetails();
     UpdateButtons();
@@ -190,6 +188,7 @@ void LoadPage::ClearDetails() {
     for (N5wText* line : details)
         line->SetText("");
     asked = false;
+    deleteButton->heir = nullptr;
 }
 
 void LoadPage::TellOfDamage() {
@@ -231,6 +230,7 @@ void LoadPage::DeleteSave() {
         return;
     if (!std::exchange(asked, true)) {
         N5wSetFocus(window); // a second Enter is no answer
+        deleteButton->heir = window;
         return details[4]->SetText(Localise("menu_load_delete_question"));
     }
     const int row = saves->GetSelection();

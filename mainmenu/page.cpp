@@ -1,9 +1,5 @@
 #include "mainmenu/page.h"
 
-#include "engine/gui/system.h"
-
-#include <utility>
-
 MenuPage::MenuPage(Menu& menu, MenuKit& kit, const char* name, const char* section)
     : menu(menu)
     , game(menu.game)
@@ -13,9 +9,4 @@ MenuPage::MenuPage(Menu& menu, MenuKit& kit, const char* name, const char* secti
     window->SetSkinEffect(nullptr); // it has nothing to show: no need to draw that over the whole screen
     window->Hide();
     kit.root->AddChild(window);
-}
-
-const N5wWindow* MenuPage::FindLeftByMouse() {
-    const WeakReference<N5wWindow> before = std::exchange(underMouse, menu.GetSystem()->GetHoverWindow());
-    return before == underMouse || before.Get() != N5wGetFocus() ? nullptr : before.Get();
 }

@@ -30,16 +30,9 @@ public:
 protected:
     MenuPage(Menu& menu, MenuKit& kit, const char* name, const char* section);
 
-    // The control that the mouse has left since this was asked in the last frame, while it still has the
-    // keys. Null when there is none.
-    const N5wWindow* FindLeftByMouse();
-
     Menu& menu;
     RunningGame& game;
     MenuKit& kit;
     N5wExpertWindow* const window; // belongs to the root window
     MenuBuilder build;
-
-private:
-    WeakReference<N5wWindow> underMouse;
 };

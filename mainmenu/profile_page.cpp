@@ -106,19 +106,18 @@ bool ProfilePage::OnCommand(int command) {
 
 void ProfilePage::OnFrame(float seconds) {
     profiles->scrollBar->speed = seconds;
-    TakeKeysBack(FindLeftByMouse());
     explanation->SetText(Localise(Numbered("menu_difficulty_hint%d", difficulty->GetIndex())));
     UpdateProfileButtons();
+    NameHeirs();
 }
 
-// What was chosen with the mouse is chosen, and a question that it has left isn't answered any more: Enter is
-// the page's again.
-void ProfilePage::TakeKeysBack(const N5wWindow* left) {
-    const bool isForPilot = left == createButton || difficulty->HasArrow(left);
-    if (isForPilot && HasNewName())
-        N5wSetFocus(nameBox);
-    else if (isForPilot || (left == deleteButton && !asked.empty()))
-        N5wSetFocus(window);
+// What the mouse has set is set, and a question that it leaves isn't answered any more: Enter makes the new
+// pilot, or lets the selected one fly.
+void ProfilePage::NameHeirs() {
+    N5wWindow* const heir = HasNewName() ? static_cast<N5wWindow*>(nameBox) : window;
+    difficulty->SetHeir(heir);
+    createButton->heir = heir;
+    deleteButton->heir = asked.empty() ? nullptr : window;
 }
 
 // Enter makes the pilot whose name has just been typed, and then lets him fly.
@@ -228,6 +227,7 @@ bool ProfilePage::AsksFirst(const std::string& name) {
     if (asked == name)
         return false;
     asked = name;
+    NameHeirs();
     N5wSetFocus(window);
     question->SetText(FillIn(Localise("menu_profile_delete_question"), name));
     return true;

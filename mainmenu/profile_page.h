@@ -18,7 +18,7 @@ private:
     void SetWayBack(bool leadsBack);
     void FillProfileList();
     void SelectProfile(const std::string& name); // none when it isn't listed
-    void TakeKeysBack(const N5wWindow* left);    // from the control that the mouse has left
+    void NameHeirs();                            // of the keys, when the mouse leaves a button
     void UpdateProfileButtons();
     bool HasNewName() const;                    // nobody in the list has it
     int FindRow(const std::string& name) const; // -1 when it isn't listed

@@ -30,7 +30,9 @@ void N5wControl::OnMouseMove(float x, float y) {
 // What the mouse has lit stays so for the keys. Where these go elsewhere, it would only look chosen.
 void N5wControl::OnMouseLeave(float x, float y) {
     N5wgWindow::OnMouseLeave(x, y);
-    if (const N5wSystem* const system = N5wGetActiveSystem(); system && !system->TakesKeys())
+    if (heir && N5wGetFocus() == this)
+        N5wSetFocus(heir.Get());
+    else if (const N5wSystem* const system = N5wGetActiveSystem(); system && !system->TakesKeys())
         GiveFocusAway();
 }
 

@@ -8,6 +8,7 @@ class N5wControl : public N5wTextureWindow {
 public:
     std::intptr_t command;
     WeakReference<N5wWindow> target; // who gets the command; null: the control's root
+    WeakReference<N5wWindow> heir; // who gets the keys when the mouse leaves the control; null: it keeps them
 
     bool IsDisabled() const { return (state & Disabled) != 0; }
     bool IsPressed() const { return (state & Pressed) != 0; }
