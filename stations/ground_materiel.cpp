@@ -168,7 +168,7 @@ void GroundMateriel::Fight(float time) {
     if (order == Attack) {
         if (isGone)
             TakeNextFromList();
-    } else if (isGone || targetTime > patience ||
+    } else if (isGone || !IsEnemy(*target.Get()) || targetTime > patience ||
                (target->GetPosition() - GetPosition()).Length() > GetType()->EffectiveDistance) {
         FindTarget();
     }
@@ -187,16 +187,16 @@ void GroundMateriel::SetTarget(LiveObject* object) {
 }
 
 // Either those on the ground or those above it.
+bool GroundMateriel::IsEnemy(const LiveObject& object) const {
+    const dmLocationObject* const record = object.GetDescription();
+    const auto* placed = dynamic_cast<const ArtificialObject*>(&object);
+    return record && record->Hostility == EnemyOf(GetRecord()->Hostility) &&
+           (placed && placed->IsOnGround()) == GetType()->OnGroundTargets && !IsWreck(object);
+}
+
 void GroundMateriel::FindTarget() {
-    const int enemy = EnemyOf(GetRecord()->Hostility);
-    const bool wantsGround = GetType()->OnGroundTargets;
-    SetTarget(
-        turret.FindTarget(static_cast<float>(GetType()->EffectiveDistance), [&](const LiveObject& object) {
-            const dmLocationObject* const record = object.GetDescription();
-            const auto* placed = dynamic_cast<const ArtificialObject*>(&object);
-            return record && record->Hostility == enemy && (placed && placed->IsOnGround()) == wantsGround &&
-                   !IsWreck(object);
-        }));
+    SetTarget(turret.FindTarget(static_cast<float>(GetType()->EffectiveDistance),
+                                [this](const LiveObject& object) { return IsEnemy(object); }));
 }
 
 // ---- Driving

@@ -49,6 +49,7 @@ private:
     void FollowOrder(dmGroundMateriel& record);
     void Fight(float time);
     void SetTarget(LiveObject* object);
+    bool IsEnemy(const LiveObject& object) const;
     void FindTarget();
     void TakeNextFromList();
 

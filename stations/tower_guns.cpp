@@ -218,8 +218,9 @@ void TowerGuns::Update(float time, const std::function<bool(LiveObject&)>& isEne
         return StopFiring();
     targetTime += time;
     waited += time;
-    const LiveObject* const object = target;
-    if (object && !object->IsBeingRemoved() && !IsWreck(*object) && targetTime < patience)
+    LiveObject* const object = target;
+    if (object && object->GetDescription() && !object->IsBeingRemoved() && isEnemy(*object) &&
+        !IsWreck(*object) && targetTime < patience)
         return Attack(*object, time);
     StopFiring();
     if (waited < pause)

@@ -50,7 +50,7 @@ void WeaponTower::Fight(float time) {
         return weapons.StopAll();
     constexpr float patience = 3; // seconds, then it looks for a better one
     targetTime += time;
-    if (target.IsNull() || target->IsBeingRemoved() || IsWreck(*target.Get()) || targetTime > patience)
+    if (target.IsNull() || target->IsBeingRemoved() || !IsEnemy(*target.Get()) || targetTime > patience)
         ChooseTarget();
     if (LiveObject* object = target)
         turret.Attack(*object);
@@ -59,13 +59,15 @@ void WeaponTower::Fight(float time) {
     turret.Turn(time);
 }
 
+bool WeaponTower::IsEnemy(const LiveObject& object) const {
+    const dmLocationObject* const record = object.GetDescription();
+    return record && record->Hostility == EnemyOf(GetDescription()->Hostility) && !IsWreck(object);
+}
+
 void WeaponTower::ChooseTarget() {
     constexpr float reach = 0.8f; // of the range
-    const int enemy = EnemyOf(GetDescription()->Hostility);
-    target = turret.FindTarget(reach * turret.GetRange(), [enemy](const LiveObject& object) {
-        const dmLocationObject* record = object.GetDescription();
-        return record && record->Hostility == enemy && !IsWreck(object);
-    });
+    target = turret.FindTarget(reach * turret.GetRange(),
+                               [this](const LiveObject& object) { return IsEnemy(object); });
     targetTime = 0;
 }
 

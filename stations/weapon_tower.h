@@ -36,6 +36,7 @@ private:
         return FindColumn(model, hit);
     }
     void Fight(float time);
+    bool IsEnemy(const LiveObject& object) const;
     void ChooseTarget();
 
     Weapons weapons{*this};

@@ -152,6 +152,19 @@ TEST_F(Ports, ShootAtTheirEnemiesAndNobodyElse) {
         }
 }
 
+TEST_F(Ports, CeaseFireWhenThereIsPeace) {
+    Ship& enemy = AddShip("Pirate", Enemy, {-900, 300, 250});
+    const auto isAttacked = [&] {
+        return std::ranges::any_of(port->GetTowers(),
+                                   [&](const auto& tower) { return tower->GetTarget() == &enemy; });
+    };
+    Wait(2);
+    EXPECT_TRUE(isAttacked());
+    enemy.GetDescription()->Hostility = Friend;
+    Wait(0.1f);
+    EXPECT_FALSE(isAttacked());
+}
+
 // With all guns, over their decks and under them, however long the frames are.
 TEST_F(Ports, ShootAtWhoeverCirclesThem) {
     constexpr double radius = 400, speed = 260, seconds = 16;

@@ -2,6 +2,7 @@
 #include "stations/ground_materiel.h"
 #include "stations/smoking_object.h"
 #include "stations/space_mine.h"
+#include "stations/weapon_tower.h"
 #include "tests/stations/site.h"
 #include "weaponry/rocket_proxy.h"
 #include "weaponry/turret.h"
@@ -271,6 +272,20 @@ TEST_F(Site, GunsOnTheGroundHitWhoeverCirclesThem) {
         game->RemoveTask(&gun);
         Wait(0.2f);
     }
+}
+
+TEST_F(Site, GunsOnTheGroundCeaseFireWhenThereIsPeace) {
+    AddRecord<dmGroundMateriel>("Gun", MakeArmedType(*game->world), "Mine Guard").Hostility = Friend;
+    const auto& tower = Bring<WeaponTower>("Mine Guard");
+    const auto& gun = Bring<GroundMateriel>("Gun");
+    const Ship& ship = BringShip("Guard", Beside(gun, {300, -700, 400}), Enemy);
+    Wait(0.2f);
+    EXPECT_EQ(tower.GetTarget(), &ship);
+    EXPECT_EQ(gun.GetTarget(), &ship);
+    ship.GetDescription()->Hostility = Friend;
+    Wait(0.1f);
+    EXPECT_EQ(tower.GetTarget(), nullptr);
+    EXPECT_EQ(gun.GetTarget(), nullptr);
 }
 
 TEST_F(Site, GunsFireFromTheEndsOfTheirBarrels) {
