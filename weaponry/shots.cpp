@@ -50,9 +50,11 @@ bool Maser::StopFiring() {
     return std::exchange(trigger, false);
 }
 
+// In a pause they would wait at the muzzle, and leave it all at once.
 void Maser::FireRemote(const ShotTarget& target) {
     aim = target;
-    AddShot();
+    if (!GetOwner().game.clock.StandsStill())
+        AddShot();
 }
 
 void Maser::Shoot() {

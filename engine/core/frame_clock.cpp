@@ -7,7 +7,7 @@
 double N5aClockSeconds() { return ClockSeconds(); }
 
 void FrameClock::BeginTick(double now) {
-    if (std::exchange(stoodStill, false))
+    if (std::exchange(standsStill, false))
         previous = now - static_cast<double>(frameTime); // as long as the last one before
     if (ticks++ == 0)
         previous = now;

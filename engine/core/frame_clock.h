@@ -19,14 +19,15 @@ public:
 
     void BeginTick(double now);
     void EndTick();
-    void StandStill() { stoodStill = true; } // until the next tick: nothing of it counts
+    void StandStill() { standsStill = true; } // until the next tick: nothing of it counts
+    bool StandsStill() const { return standsStill; }
 
 private:
     void CountFrame();
 
     double current = 0;
     double previous = 0;
-    bool stoodStill = false;
+    bool standsStill = false;
     std::uint32_t countedFrames = 0;
     float countedTime = 0;
 };

@@ -226,6 +226,22 @@ TEST_F(Gunnery, IsNotLostByATorpedoThatIsShotBesideIt) {
     EXPECT_EQ(CountEvents("ShipHit"), 1) << "then it is live";
 }
 
+TEST_F(Gunnery, DoesNotMakeUpForAPause) {
+    Ship& target = field->Add("Ship Mule", "Target", Enemy, field->At(0, 0, 900));
+    Ship& ship = field->Add("Ship Kestrel", "Ship", Friend, field->At(0, 0, 0), "", 3, {"Talon"});
+    target.SetPhysicsEnabled(false);
+    ship.SetPhysicsEnabled(false);
+    const auto fire = [&] { // as another machine tells it
+        ship.GetWeapons()[0].FireRemote(ShotTarget(&target));
+        field->Fight(4);
+    };
+    field->game.clock.StandStill();
+    fire();
+    EXPECT_EQ(CountEvents("ShipHit"), 0);
+    fire();
+    EXPECT_EQ(CountEvents("ShipHit"), 1);
+}
+
 // It goes on to where the target was.
 TEST_F(Gunnery, FliesOnWhenItsTargetIsGone) {
     Ship& target = field->Add("Ship Mule", "Target", Enemy, field->At(0, 0, 2200));
