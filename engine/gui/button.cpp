@@ -27,7 +27,10 @@ void N5wButton::OnLeftButtonUp(float, float) {
     if (!IsPressed() || IsDisabled())
         return;
     ChangeState(state & ~DWORD(Pressed));
+    const WeakReference<N5wButton> self = this;
     Send(command);
+    if (self && heir)
+        GiveFocusAway();
 }
 
 int N5wButton::OnKeyUp(int scanCode, int) {

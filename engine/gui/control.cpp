@@ -23,16 +23,14 @@ void N5wControl::OnMouseEnter(float x, float y) {
 
 void N5wControl::OnMouseMove(float x, float y) {
     N5wgWindow::OnMouseMove(x, y);
-    if (!IsDisabled() && !(state & Focused)) // the keys took it away
+    if (!IsDisabled() && !(state & Focused) && !heir) // the keys took it away
         N5wSetFocus(this);
 }
 
 // What the mouse has lit stays so for the keys. Where these go elsewhere, it would only look chosen.
 void N5wControl::OnMouseLeave(float x, float y) {
     N5wgWindow::OnMouseLeave(x, y);
-    if (heir && N5wGetFocus() == this)
-        N5wSetFocus(heir.Get());
-    else if (const N5wSystem* const system = N5wGetActiveSystem(); system && !system->TakesKeys())
+    if (const N5wSystem* const system = N5wGetActiveSystem(); heir || (system && !system->TakesKeys()))
         GiveFocusAway();
 }
 
@@ -42,8 +40,8 @@ void N5wControl::OnHide() {
 }
 
 void N5wControl::GiveFocusAway() {
-    if (N5wGetFocus() == this && GetParent())
-        N5wSetFocus(GetParent());
+    if (N5wWindow* const next = heir ? heir.Get() : GetParent(); next && N5wGetFocus() == this)
+        N5wSetFocus(next);
 }
 
 void N5wControl::ChangeState(DWORD newState) {

@@ -11,10 +11,11 @@ constexpr int escape = 1;
 
 class Pages : public MenuPlayer {
 protected:
-    void PointBeside(N5wWindow& window) {
+    void LetGo(N5wWindow& window, bool leaves) {
         PointAt(window, 0.6f); // the hand is never quite still
         Look();
-        PointAt(window, 0.5f, 3);
+        if (leaves)
+            PointAt(window, 0.5f, 3);
         Look();
     }
     void TypeName(std::initializer_list<int> keys) {
@@ -112,7 +113,7 @@ TEST_F(Pages, EnterMakesThePilotWhoseDifficultyTheMouseHasChosenAndLetsHimFly) {
     for (const char* difficulty : {"1", "2"}) {
         EXPECT_FALSE(Sees("New game"));
         Click(arrow);
-        PointBeside(*arrow);
+        LetGo(*arrow, difficulty == std::string("2"));
         Type(enter);
         EXPECT_EQ(ReadProfileString("Profiles/bob/Settings.ini", "Game", "Difficulty", ""), difficulty);
     }
@@ -121,18 +122,20 @@ TEST_F(Pages, EnterMakesThePilotWhoseDifficultyTheMouseHasChosenAndLetsHimFly) {
 
 TEST_F(Pages, EnterLetsThePilotFlyWhomTheMouseHasMade) {
     constexpr int enter = 28;
-    Open(MenuProfiles);
-    TypeName({48, 24, 48});
-    Look();
-    Click("Create");
-    PointBeside(*FindButton("Create"));
-    Type(enter);
-    EXPECT_TRUE(Sees("New game"));
-    EXPECT_EQ(game->profile.name, "bob");
+    for (const auto& [key, name, leaves] : {std::tuple{30, "a", false}, {48, "b", true}}) {
+        Open(MenuProfiles);
+        TypeName({key});
+        Look();
+        Click("Create");
+        LetGo(*FindButton("Create"), leaves);
+        Type(enter);
+        EXPECT_TRUE(Sees("New game"));
+        EXPECT_EQ(game->profile.name, name);
+    }
 
     Click("Change pilot");
-    ClickRow(1 - Find<N5wListBox>()->GetSelection());
-    PointBeside(*FindButton("Create")); // on its way: the name is still in its box
+    ClickRow(Find<N5wListBox>()->GetCount() - 1);
+    LetGo(*FindButton("Create"), true); // on its way: the name is still in its box
     Type(enter);
     EXPECT_EQ(game->profile.name, "Pilot");
 }
@@ -165,13 +168,15 @@ TEST_F(Pages, EnterAloneDeletesNobodyWhenTheMouseHasCrossedTheButton) {
     EXPECT_TRUE(FolderExists("Profiles/Pilot"));
     EXPECT_TRUE(Sees("New game"));
 
-    Open(MenuProfiles);
-    Look();
-    Click("Delete"); // asks
-    PointBeside(*FindButton("Delete"));
-    Type(enter);
-    EXPECT_TRUE(FolderExists("Profiles/Pilot"));
-    EXPECT_TRUE(Sees("New game"));
+    for (const bool leaves : {false, true}) {
+        Open(MenuProfiles);
+        Look();
+        Click("Delete"); // asks
+        LetGo(*FindButton("Delete"), leaves);
+        Type(enter);
+        EXPECT_TRUE(FolderExists("Profiles/Pilot"));
+        EXPECT_TRUE(Sees("New game"));
+    }
 }
 
 TEST_F(Pages, ADoubleClickAsksAndDoesNoMore) {
