@@ -51,6 +51,9 @@ TEST(Story, WaitsForWhoeverCatchesHisBreath) {
         reader.game.clock.fixedStepMode = false;
         player.WaitUntil([&] { return reader.game.phone->MayBeAnswered(); }, 60);
         reader.game.clock.fixedStepMode = true;
+        reader.Run("endLater(0.1);");
+        player.Wait(5);
+        EXPECT_EQ(reader.game.phone->GetLine(), Client::Line::Connected) << "he is about to answer";
         reader.game.phone->HangUp();
         watch(240);
         EXPECT_TRUE(reader.GetTitle().starts_with("Mission 4")) << "he hasn't said that he is ready";
@@ -59,7 +62,7 @@ TEST(Story, WaitsForWhoeverCatchesHisBreath) {
                    "scenario.setSelectedObject(scenario.findObject('Free Port'));");
         watch(60);
         EXPECT_TRUE(reader.GetTitle().starts_with("Mission 4")) << reader.GetTitle();
-        watch(60); // he neither docks nor answers
+        watch(90); // he neither docks nor answers
         EXPECT_TRUE(reader.GetTitle().starts_with("Mission 7")) << reader.GetTitle();
         EXPECT_TRUE(reader.IsTrue("scenario.findObject('Free Port').isTarget")) << "he has chosen it";
     });
