@@ -1,4 +1,5 @@
 #include "effects/mega_explosion.h"
+#include "engine/script/storage.h"
 #include "engine/script/vectors.h"
 #include "game/running_game.h"
 #include "mission/mission.h"
@@ -12,16 +13,34 @@
 
 using Arguments = CallArguments;
 
+// The place that the player is leaving takes its explosions along.
+static bool WaitsForPlayer(Mission& mission, const char* function, const TVector<double>& place,
+                           float size = 0) {
+    if (!mission.FindJump())
+        return false;
+    Storage call;
+    call.Printf("%s(vector(%.17g,%.17g,%.17g), %.9g);", function, place.x, place.y, place.z,
+                static_cast<double>(size));
+    RunOnArrival(mission, call);
+    return true;
+}
+
 N5cHandle ShowExplosion(Mission& mission, const Arguments& arguments) {
-    MegaExplosion::Start(mission.game, arguments.NeedVector(0, "scenario.explosion"), arguments.Float(1) + 1,
-                         {}, MegaExplosion::OfStation);
+    constexpr char function[] = "scenario.explosion";
+    const TVector<double> place = arguments.NeedVector(0, function);
+    const float size = arguments.Float(1);
+    if (!WaitsForPlayer(mission, function, place, size))
+        MegaExplosion::Start(mission.game, place, size + 1, {}, MegaExplosion::OfStation);
     return {};
 }
 
 // On the ground below the place, or above it.
 N5cHandle ShowLandExplosion(Mission& mission, const Arguments& arguments) {
     constexpr double above = 10000; // metres: higher than any mountain
-    TVector<double> place = arguments.NeedVector(0, "scenario.landExplosion"), up;
+    constexpr char function[] = "scenario.landExplosion";
+    TVector<double> place = arguments.NeedVector(0, function), up;
+    if (WaitsForPlayer(mission, function, place))
+        return {};
     if (TarnLocation* location = mission.game.starSystem.get(); location && location->Radius() > 0) {
         TVector<double>::GetNormalized(up, place);
         const double height = static_cast<double>(location->Radius()) * 1000 + above;

@@ -5,7 +5,6 @@
 #include "interiors/interior.h"
 #include "interiors/room.h"
 #include "mission/mission.h"
-#include "mission/timeouts.h"
 #include "player/ship_tarn.h"
 #include "scriptapi/object_members.h"
 #include "scriptapi/scenario_functions.h"
@@ -28,7 +27,7 @@ N5cHandle EnterInteriorRoom(Mission& mission, const Arguments& arguments) {
     if (const PlayerJump* jump = mission.FindJump(); jump && !jump->arriveIn.empty()) { // once he is there
         Storage call;
         call.WriteText("scenario.enterInteriorRoom(").WriteQuoted(name.View(), '\'', true).WriteText(");");
-        mission.tasks.Insert(std::make_unique<ScriptTimeout>(N5String(call.Text()), 0.0f));
+        RunOnArrival(mission, call);
         return {};
     }
     std::uint32_t index = 0;

@@ -4,6 +4,7 @@
 
 class RunningGame;
 class Mission;
+class Storage;
 class dmLocation;
 
 // The functions of `scenario` by subject, and what they share. docs/missions.md says what each does.
@@ -15,6 +16,7 @@ dmLocation* FindPlayerLocation(Mission& mission); // null before there is one
 dmLocation& NeedLocation(Mission& mission, const CallArguments& arguments, std::uint32_t index,
                          const char* function);
 dmLocation& NeedPlayerLocation(Mission& mission);
+void RunOnArrival(Mission& mission, const Storage& script); // where a script has just sent the player
 
 // ---- New objects
 N5cHandle CreateShip(Mission& mission, const CallArguments& arguments);

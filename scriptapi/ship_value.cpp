@@ -12,6 +12,7 @@
 #include "world/world.h"
 
 #include <algorithm>
+#include <optional>
 
 Ship* FindShip(const dmLocationObject& record) {
     return dynamic_cast<Ship*>(FindObjectByDescription(record));
@@ -68,31 +69,57 @@ void SetFlag(Record& record, const N5cHandle& value) {
 
 // ---- Flight
 
+// Whom a script has just put onto the ground or into a station comes to rest there.
+const Ship* FindMovingShip(const Record& record) {
+    const PlayerJump* const jump = FindJumpOf(record);
+    return jump && (jump->onGround || !jump->arriveIn.empty()) ? nullptr : FindShip(record);
+}
+
+N5cHandle GetSpeed(Record& record) {
+    const Ship* const ship = FindMovingShip(record);
+    return ScriptNumber(ship ? static_cast<double>(ship->GetSpeed()) : 0);
+}
+
 N5cHandle GetVelocity(Record& record) {
-    const Ship* const ship = FindShip(record);
+    const Ship* const ship = FindMovingShip(record);
     return N5cHandle::New<N5cVector>(ship ? Widen(ship->GetVelocity()) : TVector<double>());
 }
 
 double GetRadius(const Record& record) { return record.location->GetRadius(); }
 
+// Over the ground to which a script has just sent the player: nobody knows it yet, so it counts as level.
+std::optional<double> FindHeightAhead(const Record& record) {
+    const PlayerJump* const jump = FindJumpOf(record);
+    const dmLocation* const ahead = jump ? record.location->world->FindLocation(jump->location) : nullptr;
+    if (!ahead)
+        return {};
+    return jump->onGround ? 0 : std::max(FindPlace(record).Length() - ahead->GetRadius(), 0.0);
+}
+
 N5cHandle GetSeaHeight(Record& record) {
+    if (const auto ahead = FindHeightAhead(record))
+        return ScriptNumber(*ahead);
     const Ship* const ship = FindShip(record);
     return ScriptNumber(ship ? ship->GetDistanceFromCentre() - GetRadius(record) : record.CentreDistance());
 }
 
 N5cHandle GetHeight(Record& record) {
+    if (const auto ahead = FindHeightAhead(record))
+        return ScriptNumber(*ahead);
     const Ship* const ship = FindShip(record);
     return ScriptNumber(ship ? static_cast<double>(ship->altitude) : record.CentreDistance());
 }
 
 N5cHandle GetLandHeight(Record& record) {
     const Ship* const ship = FindShip(record);
-    const bool known = ship && record.location->kind == LocationKind::Planet;
+    const bool known = ship && record.location->kind == LocationKind::Planet && !FindJumpOf(record);
     return ScriptNumber(
         known ? ship->GetDistanceFromCentre() - static_cast<double>(ship->altitude) - GetRadius(record) : 0);
 }
 
 N5cHandle IsLanded(Record& record) {
+    if (const PlayerJump* jump = FindJumpOf(record))
+        return ScriptNumber(jump->onGround);
     const Ship* const ship = FindShip(record);
     return ScriptNumber((ship && ship->HasCollidable()) || record.OnGround);
 }
@@ -250,7 +277,7 @@ constexpr ObjectMember ShipMembers[] = {
     {.name = "weapons", .read = ReadLive<MakeWeaponsValue>},
     {.name = "emblems", .read = ReadLive<MakeEmblemsValue>},
 
-    {.name = "speed", .read = ReadLive<GetFromLive<[](const Ship& ship) { return ship.GetSpeed(); }>>},
+    {.name = "speed", .read = ReadLive<GetSpeed>},
     {.name = "velocity", .read = ReadLive<GetVelocity>},
     {.name = "height", .read = ReadLive<GetHeight>},
     {.name = "seaHeight", .read = ReadLive<GetSeaHeight>},

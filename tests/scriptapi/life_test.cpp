@@ -1,3 +1,4 @@
+#include "effects/mega_explosion.h"
 #include "engine/script/compiler.h"
 #include "platform/system.h"
 #include "ships/ship_parts.h"
@@ -94,6 +95,7 @@ TEST_F(Life, ScriptsGoOnWhereTheyHaveSentThePlayer) {
         "passing = scenario.flyBy('Fighter');");
     Check({{"p.world", "Shards"},
            {"p.position", "0 0 5000"},
+           {"p.height", "5000"},
            {"scenario.findObject('Raider').world", "Shards"},
            {"scenario.findObject('Thing').position", "0 0 5070"},
            {"passing.world", "Shards"},
@@ -104,6 +106,10 @@ TEST_F(Life, ScriptsGoOnWhereTheyHaveSentThePlayer) {
             "1"},
            {"1; p.position = vector(0, 0, 600); result = p.position", "0 0 600"}});
     EXPECT_EQ(mission->pendingJump->position.z, 600);
+    Run("scenario.explosion(p.position, 9); scenario.landExplosion(p.position);");
+    EXPECT_FALSE(game->FindTask<MegaExplosion>()) << "it would go off where he has been";
+    Run("scenario.jump('Shards', vector(0, 0, 5000), true);");
+    Check({{"p.landed", "1"}, {"p.height", "0"}, {"p.speed", "0"}});
 
     game->playerShip->destroyed = true; // who is lost stays
     Check({{"scenario.currentWorld", "Terna"}, {"p.world", "Terna"}});
