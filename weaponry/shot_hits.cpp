@@ -5,16 +5,21 @@
 #include "stations/deposit.h"
 #include "weaponry/weapons.h"
 
+#include <algorithm>
+
 bool Weapons::TestShotCollision(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
                                 Collidable* skipped, LiveObject* target, CollisionKinds kinds) const {
     hit.queryKind = RayHit::ShotQuery;
     auto* const aim = collisionMode == MeetTargetOnly ? dynamic_cast<Collidable*>(target) : nullptr;
     const DynamicShip* const player = aim && aim != skipped ? FindPlayerDynamicShip() : nullptr;
-    constexpr double seen = 100; // metres from the player
-    const auto isSeen = [&](const TVector<double>& place) {
-        return (place - player->GetPosition()).Length() <= seen;
+    // In slow frames it comes from far behind his cover and ends far behind him.
+    const auto passesPlayer = [&] {
+        constexpr double seen = 100; // metres from him
+        const TVector<double> way = end - start, there = player->GetPosition() - start;
+        const double part = there.DotWith(way) / std::max(way.LengthSquared(), 1e-6);
+        return (there - way * std::clamp(part, 0.0, 1.0)).Length() <= seen;
     };
-    if (player && !isSeen(start) && !isSeen(end)) {
+    if (player && !passesPlayer()) {
         TVector<double> reach = end;
         bool any = false;
         const auto meet = [&](Collidable& collidable) {

@@ -383,6 +383,20 @@ TEST_F(Site, DepositsCoverWhatIsInstalledThere) {
     EXPECT_EQ(hit.collidable, &raider);
 }
 
+// However far a shot flies in a frame.
+TEST_F(Site, ProtectWhoeverHidesBehindThem) {
+    const LiveObject& dome = Bring("Greenhouse");
+    const TVector<double> behind = Beside(dome, {900, 0, 60});
+    Ship& hidden = BringShip("Guard", behind, Friend);
+    game->playerShip->SetPosition(behind + TVector<double>{0, 50, 0}); // who sees it
+    Ship& raider = BringShip("Trader", Beside(dome, {-2000, 0, 60}), Enemy);
+    raider.GetWeapons().collisionMode = Weapons::MeetTargetOnly;
+    RayHit hit;
+    EXPECT_TRUE(raider.GetWeapons().TestShotCollision(
+        Beside(dome, {-1000, 0, 60}), Beside(dome, {1200, 0, 60}), hit, nullptr, &hidden, AllCollisionKinds));
+    EXPECT_NE(hit.collidable, &hidden);
+}
+
 TEST_F(Site, TowersHitTheirEnemiesAndNobodyElse) {
     for (const float frame : {0.05f, 0.01f}) {
         SCOPED_TRACE(frame);
