@@ -137,6 +137,19 @@ bool TaskFlyTo::IsFarAcrossLand(const TVector<double>& target, const Margins& ma
            (AtHeight(target, position.Length()) - position).Length() > far;
 }
 
+// On the way down from space, where the air doesn't do it: the less there is of that over the goal, the
+// sooner, or the ship would ram what hangs there. A giant's brakes nobody.
+bool TaskFlyTo::BrakesByItself(const TVector<double>& target) const {
+    const Ship& ship = GetShip();
+    const TVector<double> position = ship.GetPosition();
+    const double top = GetTopOfAir(ship);
+    if (regime == Climb || (regime == Direct && position.Length() <= top))
+        return false;
+    const ShipEngine& orbital = ship.GetEngine(FwdOrbital);
+    const double way = orbital.acceleration * orbital.maximum - (top - target.Length());
+    return !IsBrakedByAir(ship, target) || (AtHeight(target, top) - position).Length() < way;
+}
+
 TaskFlyTo::Course TaskFlyTo::Head(const TVector<double>& aim, float minimumHeight, bool keepsOutOfAir) {
     Ship& ship = GetShip();
     ship.preciseTurning = true;
@@ -278,10 +291,10 @@ bool TaskFlyTo::SteerToPoint(const TVector<double>& target, const Arrival& arriv
     constexpr Margins margins{10000, 15000};
     if (regime == Direct && IsFarAcrossLand(target, margins))
         regime = ship.GetPosition().Length() < GetTopOfAir(ship) - margins.below ? Climb : Descend;
-    // Where no air brakes ships they fly straight down into it: through a waypoint they would come too fast.
-    const bool comesDown = regime == Direct && ship.GetPosition().Length() > GetTopOfAir(ship);
-    const TVector<double> aim =
-        comesDown && !IsBrakedByAir(ship, target) ? target : FindWaypoint(target, margins);
+    const bool brakes = BrakesByItself(target);
+    if (brakes)
+        regime = Direct;
+    const TVector<double> aim = brakes ? target : FindWaypoint(target, margins);
     if (regime == Direct && (aim - ship.GetPosition()).Length() < arrival.radius)
         return BrakeTo(arrival.speed);
     const Course course = Head(aim, ComeDownTo(aim, arrival.minimumHeight), true);

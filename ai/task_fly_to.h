@@ -41,6 +41,7 @@ private:
     TVector<double> FindWaypoint(const TVector<double>& target, const Margins& margins);
 
     bool IsFarAcrossLand(const TVector<double>& target, const Margins& margins) const;
+    bool BrakesByItself(const TVector<double>& target) const;
 
     struct Course {
         float distance = 0;  // to the aim

@@ -188,6 +188,27 @@ TEST_P(WaysDown, StopBesideWhoeverHangsInTheAir) {
     }
 }
 
+// Up there the air hardly brakes whoever comes from space: he would ram it.
+TEST_P(WaysDown, EndSlowlyBesideWhatHangsHighUp) {
+    for (const double height : {75'000, 100'000}) {
+        SCOPED_TRACE(height);
+        constexpr double angle = 0.06;
+        const double far = Ground + height;
+        const Ship& goal = AddKind("Mule", At(0, 0, far * std::sin(angle), far * std::cos(angle)));
+        const std::string name = "Mule" + std::to_string(count);
+        auto& ship = AddKind<OwnShip>("Kestrel", At(0, 0, 0, Ground + 300'000));
+        Order(ship, "'FlyToObject', {'Target' => '" + name + "'}");
+        double nearest = 1e9;
+        FlyAt(GetParam(), 200, [&] {
+            nearest = std::min(nearest, (ship.GetPosition() - goal.GetPosition()).Length());
+            return ship.GetAI().GetTaskCount() > 0;
+        });
+        EXPECT_GT(nearest, 900);
+        EXPECT_EQ(ship.GetAI().GetTaskCount(), 0);
+        game.DeleteAllTasks();
+    }
+}
+
 TEST_P(WaysDown, EndWhenTheGoalFliesUp) {
     Ship& leader = AddKind("Kestrel", At(0, 0, 300'000, Ground + 95'000));
     const std::string name = "Kestrel" + std::to_string(count);
