@@ -51,7 +51,9 @@ N5cHandle ShowLandExplosion(Mission& mission, const Arguments& arguments) {
 }
 
 N5cHandle ExplodeStar(Mission& mission, const Arguments&) {
-    if (mission.game.starSystem)
+    if (mission.FindJump()) // the star of this place is another one
+        RunOnArrival(mission, Storage().WriteText("scenario.starExplosion();"));
+    else if (mission.game.starSystem)
         mission.game.starSystem->ExplodeStar();
     return {};
 }
