@@ -153,7 +153,8 @@ void GroundMateriel::FollowOrder(dmGroundMateriel& record) {
     if (order == MoveAndFight)
         DriveTo(orderPoint);
     else if (enemy && (enemy->GetPosition() - GetPosition()).Length() > near)
-        DriveTo(enemy->GetPosition(), GetRadius()); // below whoever hovers it would turn with his every move
+        // Below whoever hovers it would turn with his every move. Far from the player it has no size.
+        DriveTo(enemy->GetPosition(), std::max(GetRadius(), 1.0f));
     else
         record.ElapsedTime = 0;
     Fight(game.clock.frameTime);
