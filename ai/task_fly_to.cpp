@@ -146,7 +146,8 @@ bool TaskFlyTo::BrakesByItself(const TVector<double>& target) const {
     if (regime == Climb || (regime == Direct && position.Length() <= top))
         return false;
     const ShipEngine& orbital = ship.GetEngine(FwdOrbital);
-    const double way = orbital.acceleration * orbital.maximum - (top - target.Length());
+    const float load = ship.GetMass() / ship.PhysicalObject::GetMass(); // which makes it brake more slowly
+    const double way = load * orbital.acceleration * orbital.maximum - (top - target.Length());
     return !IsBrakedByAir(ship, target) || (AtHeight(target, top) - position).Length() < way;
 }
 
