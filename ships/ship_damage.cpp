@@ -19,7 +19,7 @@
 
 void Ship::OnHit(const WeaponHit& hit) {
     const dmShip* record = GetShipRecord();
-    if (!IsLoaded() || exploded || !record || !hit.weapon)
+    if (!IsLoaded() || exploded || IsBeingRemoved() || !record || !hit.weapon)
         return;
     parts->pilot.OnHit();
     const float damage = hit.weapon->GetDamageFactor() * hit.damage / GetArmourCoef();

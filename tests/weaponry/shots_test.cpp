@@ -204,6 +204,15 @@ TEST_F(Gunnery, HurtsItsOwnerOnce) {
     EXPECT_EQ(CountEvents("ShipHit"), 1);
 }
 
+// Scripts would hear of one that is gone by then.
+TEST_F(Gunnery, HurtsNobodyWhoLeavesTheWorld) {
+    Ship& ship =
+        field->Add("Ship Kestrel", "Ship", Friend, field->At(0, 0, 0), "", 3, {"Stilet", "Stilet", "Plum"});
+    ship.ScheduleRemoval();
+    SplashDamage(ship.GetWeapons()[2], ship.GetPosition(), [](const Collidable&) { return false; });
+    EXPECT_EQ(CountEvents("ShipHit"), 0);
+}
+
 TEST_F(Gunnery, IsNotLostByATorpedoThatIsShotBesideIt) {
     Ship& ship =
         field->Add("Ship Kestrel", "Ship", Friend, field->At(0, 0, 0), "", 3, {"Stilet", "Stilet", "Mallet"});
