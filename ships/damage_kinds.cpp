@@ -58,11 +58,13 @@ void DamageShipSystem::Read(const N5String& file, const N5String& section, const
     system = FirstWeaponSlot + std::clamp(slot, 0, MostWeaponSlots);
 }
 
-// The damage that a ship is loaded with is no news.
+// The damage that a ship is loaded with isn't.
+static bool IsNews(Ship& ship) { return ship.IsLoaded() && ship.GetParts().damage.isNews; }
+
 void DamageShipSystem::SwitchOn(const N5mVector&) {
     Ship& ship = GetShip(*this);
     ship.GetParts().systems.SetDamaged(system, true);
-    if (!ship.IsLoaded() || system == NoSystem)
+    if (!IsNews(ship) || system == NoSystem)
         return;
     const N5cHandle event = MakeShipEvent("ShipSystemDamaged", ship);
     event.Member("system").Set(SystemIdToKey(system));
@@ -96,7 +98,7 @@ void ExplodePart::BindModel() {
 
 void ExplodePart::SwitchOn(const N5mVector& hitPoint) {
     Ship& ship = GetShip(*this);
-    if (!ship.IsLoaded() || !part)
+    if (!IsNews(ship) || !part)
         return;
     constexpr float speed = 30, size = 6; // metres per second, metres
     const TVector<double> place = ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), hitPoint));

@@ -51,6 +51,7 @@ public:
 
     DamageSystem system;
     float hull = 0;                  // damage
+    bool isNews = true;              // what is done to it; else it was done before the ship was seen
     LiveObjectPointer lastAttacker;  // while a hit is dealt with
     const Collidable* met = nullptr; // in a crash, while that is dealt with
     LiveObjectPointer destroyer;     // of a ship that has exploded

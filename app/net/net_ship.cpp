@@ -9,6 +9,7 @@
 #include "objects/physics/body_frame.h"
 #include "ships/ship.h"
 #include "ships/ship_docking.h"
+#include "ships/ship_parts.h"
 #include "stations/port.h"
 #include "weaponry/launcher.h"
 #include "weaponry/weapons.h"
@@ -160,10 +161,16 @@ void NetShip::Follow(const ShipState& state) {
     SetHullBurning(state.burns);
 }
 
+// What it has when it is first seen has happened before.
 void NetShip::Show(const ShipDamage& damage) {
+    if (!IsLoaded())
+        return;
+    bool& isNews = GetParts().damage.isNews;
+    isNews = std::exchange(showsDamage, true);
     const int count = std::min(GetDamageNodeCount(), static_cast<int>(damage.nodes.size()));
     for (int i = 0; i < count; ++i)
         SetNodeCondition(i, damage.nodes[static_cast<std::size_t>(i)]);
+    isNews = true;
 }
 
 void NetShip::End(const ShipEnd& end) {

@@ -41,7 +41,7 @@ private:
     TarnNetManager& manager;
     TVector<double> place;
     N5mQuaternion turn;
-    bool isPlaced = false;
+    bool isPlaced = false, showsDamage = false;
     std::int32_t wreckNumber = -1; // in the session, also when its owner has a new ship with that number
 };
 

@@ -1,6 +1,7 @@
 #include "game/net/session.h"
 #include "objects/location.h"
 #include "ships/ship_docking.h"
+#include "ships/ship_explosion.h"
 #include "tests/sessions/member.h"
 #include "world/location.h"
 
@@ -29,7 +30,7 @@ TEST(OtherSide, DISABLED_Guest) {
             Member guest(player, "guest", "Join");
             guest.MakeRocketsLast();
             std::string told;
-            bool isLate = false, isAlone = false;
+            bool isLate = false, isAlone = false, isBack = false;
             while (!guest.Game().menu) {
                 if (NetShip* const host = guest.FindOther()) {
                     const std::string seen =
@@ -39,6 +40,8 @@ TEST(OtherSide, DISABLED_Guest) {
                             WorldTime{5e8}.Write()); // which isn't for him to say
                         guest.Tell("as late as the host");
                     }
+                    if (isBack && guest.Game().FindTask<ShipExplosion>())
+                        guest.Tell("he loses his wing again");
                     if (std::exchange(told, seen) != seen)
                         guest.Tell(seen);
                     if (guest.CountRockets(*host) == 2)
@@ -51,6 +54,7 @@ TEST(OtherSide, DISABLED_Guest) {
                 if (guest.Hears("host: leave")) {
                     guest.GoToMenu();
                     guest.Enter("Join");
+                    isBack = true;
                 } else if (guest.Hears("host: fire") && !guest.Hears("host: rest")) {
                     guest.Attack();
                 } else {
@@ -122,13 +126,12 @@ TEST(Session, IsForFightingAndTalking) {
             },
             200);
         host.Ship().triggers.LetGo();
-        player.WaitUntil(
-            [&] {
-                NetShip* const other = host.FindOther();
-                return other &&
-                       host.Hears(host.DescribeDamage(*other) + ", you " + host.DescribeDamage(host.Ship()));
-            },
-            200);
+        const auto agree = [&] {
+            NetShip* const other = host.FindOther();
+            return other &&
+                   host.Hears(host.DescribeDamage(*other) + ", you " + host.DescribeDamage(host.Ship()));
+        };
+        player.WaitUntil(agree, 200);
         host.TakeRockets();
         Weapon& launcher = host.Ship().GetWeapons()[2];
         player.WaitUntil([&] {
@@ -164,9 +167,14 @@ TEST(Session, IsForFightingAndTalking) {
 
         ASSERT_TRUE(comes());
         const std::int32_t left = host.FindOther()->GetId();
+        constexpr int wing = 2;
+        host.Ship().SetNodeArmourDamage(wing, 70);
         host.Tell("host: leave");
         const auto isNew = [&](std::int32_t ship) { return ship != left && ship >= 0; }; // nor on its way out
         player.WaitUntil([&] { return comes() && isNew(host.FindOther()->GetId()); }, 200);
+        host.Ship().SetNodeArmourDamage(wing, 80); // which only he can tell who is back
+        player.WaitUntil(agree, 200);
+        EXPECT_FALSE(host.Hears("he loses his wing again")) << "it was lost before he came";
 
         // What nobody should send ends nothing.
         std::mt19937 random(1);
