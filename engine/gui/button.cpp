@@ -24,11 +24,11 @@ void N5wButton::OnLeftDoubleClick(float, float) {
 }
 
 void N5wButton::OnLeftButtonUp(float, float) {
-    if (!IsPressed() || IsDisabled())
-        return;
-    ChangeState(state & ~DWORD(Pressed));
     const WeakReference<N5wButton> self = this;
-    Send(command);
+    if (IsPressed() && !IsDisabled()) {
+        ChangeState(state & ~DWORD(Pressed));
+        Send(command);
+    }
     if (self && heir)
         GiveFocusAway();
 }

@@ -189,7 +189,9 @@ TEST_F(Pages, ADoubleClickAsksAndDoesNoMore) {
     Open(MenuProfiles);
     Look();
     doubleClick("Delete");
+    Type(28); // Enter is no answer
     EXPECT_TRUE(FolderExists("Profiles/Pilot"));
+    EXPECT_TRUE(Sees("New game"));
     Open(MenuEscape);
     game->clock.gameTime = 60;
     for (const char* caption : {"Main menu", "Exit"}) {
