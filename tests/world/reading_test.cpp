@@ -316,6 +316,18 @@ TEST(Mistakes, AreNotInOurOwnWorld) {
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
 }
 
+// Whoever bought a gun whose 2000 shots weighed as much as one gun each would hardly move any more.
+TEST(Wares, DontPinShipsDown) {
+    GameWorld game;
+    game.world.Load(CONTENT_FOLDER "/files/World.n5c");
+    for (const dmEquipmentInfo& type : game.world.equipment)
+        if (const auto* const weapon = dynamic_cast<const dmWeaponInfo*>(&type);
+            weapon && weapon->Instalation == "Ship") {
+            EXPECT_LT(weapon->Mass + weapon->ItemMass * float(weapon->NumberMissiles), 12000)
+                << weapon->Name.CharPtr();
+        }
+}
+
 // A saved game runs after the world's script, and not after the mission's.
 TEST(SavedPlaces, AreThoseOfTheWorldsOwnScript) {
     WriteScript("world.n5c", "Equipments = { { 'Type' => 'Ship', 'Name' => 'Boat' } };"
