@@ -20,6 +20,12 @@ TVector<double> AtHeight(const TVector<double>& position, double height) {
     return TVector<double>::GetNormalized(direction, position) * height;
 }
 
+// Times what the ship itself weighs. The more it carries, the more slowly it brakes.
+float GetLoad(const Ship& ship) { return ship.GetMass() / ship.PhysicalObject::GetMass(); }
+
+// Times the way to brake that pilots leave themselves. An empty ship needs half of that.
+float GetLongerWay(const Ship& ship) { return std::max(0.55f * GetLoad(ship), 1.0f); }
+
 // Of what pilots keep out of: the ground, and the air above it.
 double GetTopOfAir(const Ship& ship) {
     const TarnLocation* place = ship.game.starSystem.get();
@@ -146,8 +152,7 @@ bool TaskFlyTo::BrakesByItself(const TVector<double>& target) const {
     if (regime == Climb || (regime == Direct && position.Length() <= top))
         return false;
     const ShipEngine& orbital = ship.GetEngine(FwdOrbital);
-    const float load = ship.GetMass() / ship.PhysicalObject::GetMass(); // which makes it brake more slowly
-    const double way = load * orbital.acceleration * orbital.maximum - (top - target.Length());
+    const double way = GetLoad(ship) * orbital.acceleration * orbital.maximum - (top - target.Length());
     return !IsBrakedByAir(ship, target) || (AtHeight(target, top) - position).Length() < way;
 }
 
@@ -219,7 +224,7 @@ bool TaskFlyTo::IsInAir() const { return GetShip().GetPosition().Length() < GetT
 // Metres that the orbital engine needs to get down to a speed, with some to spare.
 float TaskFlyTo::GetOrbitalWay(float speed) const {
     const ShipEngine& engine = GetShip().GetEngine(FwdOrbital);
-    return engine.acceleration * std::max(engine.current - speed, 0.0f) *
+    return GetLongerWay(GetShip()) * engine.acceleration * std::max(engine.current - speed, 0.0f) *
            GetShip().GetExtraEngine().spaceFactor;
 }
 
@@ -348,7 +353,8 @@ void TaskFlyTo::Drive(const Course& course, const Arrival& arrival) {
 bool TaskFlyTo::MayGoOn(const Course& course, float arrivalSpeed, bool usesOrbital) const {
     const float speed = GetShip().GetSpeed();
     const ShipEngine& engine = GetShip().GetEngine(FwdPlanetary);
-    const float braking = 1 + engine.GetThrustFraction() * engine.acceleration; // seconds
+    const float braking =
+        1 + GetLongerWay(GetShip()) * engine.GetThrustFraction() * engine.acceleration; // seconds
     if (course.clearance < course.distance)
         return speed * braking < course.clearance || course.ahead > (usesOrbital ? 0.99f : 0.9f);
     const float excess = arrivalSpeed < 0 ? 0 : speed - arrivalSpeed;

@@ -209,6 +209,28 @@ TEST_P(WaysDown, EndSlowlyBesideWhatHangsHighUp) {
     }
 }
 
+// Cargo may weigh more than the ship that carries it.
+TEST_P(WaysDown, EndSlowlyWithHeavyCargo) {
+    struct Laden final : OwnShip {
+        using OwnShip::OwnShip;
+        float GetMass() const override { return 3 * OwnShip::GetMass(); }
+    };
+    for (const double height : {75'000, 400'000}) {
+        SCOPED_TRACE(height);
+        const Ship& goal = AddKind("Mule", At(0, 0, 0, Ground + height));
+        auto& ship = AddKind<Laden>("Kestrel", At(0, 0, 0, Ground + 1'000'000));
+        Order(ship, "'FlyToObject', {'Target' => 'Mule" + std::to_string(count - 1) + "'}");
+        double nearest = 1e9;
+        FlyAt(GetParam(), 250, [&] {
+            nearest = std::min(nearest, (ship.GetPosition() - goal.GetPosition()).Length());
+            return ship.GetAI().GetTaskCount() > 0;
+        });
+        EXPECT_GT(nearest, 300);
+        EXPECT_EQ(ship.GetAI().GetTaskCount(), 0);
+        game.DeleteAllTasks();
+    }
+}
+
 TEST_P(WaysDown, EndWhenTheGoalFliesUp) {
     Ship& leader = AddKind("Kestrel", At(0, 0, 300'000, Ground + 95'000));
     const std::string name = "Kestrel" + std::to_string(count);
