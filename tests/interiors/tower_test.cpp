@@ -37,6 +37,7 @@ TEST(GunTower, IsMannedFromItsCabin) {
         PlayTarn([](Player& player) {
             StartGame(player);
             GameApp& game = TheGame();
+            game.playerShip->joystickYaw = 1; // let go on the port's deck, where nobody hears of it
             Port& port = EnterTower(player);
             const auto& tower = *port.GetTowers().front();
             const GunPost* const cabin = FindGunPost(game.innerObject);
@@ -78,6 +79,9 @@ TEST(GunTower, IsMannedFromItsCabin) {
             InjectInput(InputKind::Mouse, 0, -400);
             EXPECT_LT(findOnScreen().x, 0.5f); // he looks to the right of it
             game.profile.primaryInput = 1;     // and back by his joystick
+            const float before = findOnScreen().x;
+            player.Wait(5);
+            EXPECT_NEAR(findOnScreen().x, before, 0.01) << "it turns by itself";
             InjectInput(InputKind::Controller, 0, 0);
             player.WaitUntil([&] { return findOnScreen().x > 0.55f; });
             InjectInput(InputKind::Controller, 0, 32768);
