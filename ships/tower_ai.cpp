@@ -47,7 +47,7 @@ void ShipTowerAI::Update(float time) {
         sinceChoice -= pause;
         ChooseTarget();
     }
-    if (target.IsNull())
+    if (target.IsNull() || !IsEnemy(*target.Get()))
         ChooseTarget();
     if (!target.IsNull() && Aim(*gun, time))
         return Fire();
@@ -56,19 +56,21 @@ void ShipTowerAI::Update(float time) {
         Relax(*gun, time);
 }
 
+bool ShipTowerAI::IsEnemy(const LiveObject& object) const {
+    const int side = ship.GetShipRecord()->Hostility;
+    const dmLocationObject* const record = object.GetDescription();
+    return side != Neutral && record && record->kind == ObjectKind::Ship &&
+           record->Hostility == EnemyOf(side) && !IsWreck(object);
+}
+
 // Near ones rather than far ones, and what others can't reach: those behind the tower at rest.
 void ShipTowerAI::ChooseTarget() {
-    const int side = ship.GetShipRecord()->Hostility;
-    if (side == Neutral)
-        return;
     const Ship::Cannon& gun = *ship.GetCannon(cannon);
     const float range = ship.GetWeapons().GetMaxRange(Weapon::Special);
     target = {};
     float best = 0;
     for (LiveObject* object : AllCollection<LiveObject>::Array) {
-        const dmLocationObject* record = object->GetDescription();
-        if (!record || record->kind != ObjectKind::Ship || record->Hostility != EnemyOf(side) ||
-            IsWreck(*object))
+        if (!IsEnemy(*object))
             continue;
         const N5mVector way =
             ToBody(ship.GetOrientation(), (object->GetPosition() - ship.GetPosition()).ToFloat()) -

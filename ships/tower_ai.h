@@ -16,6 +16,7 @@ public:
 
 private:
     bool HasWeapon() const;
+    bool IsEnemy(const LiveObject& object) const;
     void ChooseTarget();
     bool Aim(Ship::Cannon& gun, float time) const; // true: he may fire
     void Fire();

@@ -144,6 +144,14 @@ TEST_F(Guns, TurnToEnemiesAndFireWhenTheyAimAtThem) {
     ship.GetShipRecord()->TowerAIEnabled = 1;
     FlyAt(60, 6);
     EXPECT_TRUE(gun.firing);
+    for (dmLocationObject* const record : {other.GetDescription(), ship.GetDescription()}) {
+        const int side = std::exchange(record->Hostility, Neutral);
+        FlyAt(60, 0.1);
+        EXPECT_FALSE(gun.firing) << "there is peace";
+        record->Hostility = side;
+        FlyAt(60, 1);
+        EXPECT_TRUE(gun.firing);
+    }
     ship.EnableTowerAI(false);
     const int before = gun.shots;
     FlyAt(60, 20);
