@@ -125,7 +125,7 @@ N5cHandle IsLanded(Record& record) {
 }
 
 N5cHandle GetLandingSite(Record& record) {
-    const Ship* const ship = FindShip(record);
+    const Ship* const ship = FindJumpOf(record) ? nullptr : FindShip(record); // still at the last one
     const auto* const site = dynamic_cast<const LiveObject*>(ship ? ship->GetCollidable() : nullptr);
     return site && site->GetDescription() ? N5cHandle::New<ObjectMetatable>(site->GetDescription())
                                           : ScriptNumber(0);

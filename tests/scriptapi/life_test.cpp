@@ -89,6 +89,9 @@ TEST_F(Life, ObjectsMoveBetweenLocations) {
 // The game follows with the next frame.
 TEST_F(Life, ScriptsGoOnWhereTheyHaveSentThePlayer) {
     Pass(0.2);
+    game->playerShip->SetCollidable(
+        dynamic_cast<Collidable*>(FindObjectByDescription(*game->world->FindObject("Scout"))));
+    EXPECT_EQ(Get("scenario.playerShip.landingSite.name"), "Scout");
     Run("p = scenario.playerShip; scenario.jump('Shards', vector(0, 0, 5000));"
         "scenario.createShip('Fighter', scenario.currentWorld, 'enemy', 1, 0, p.position * 2, 'Raider');"
         "scenario.createObject('thing.n5t', 'Thing', p.position + vector(0, 0, 70));"
@@ -96,6 +99,7 @@ TEST_F(Life, ScriptsGoOnWhereTheyHaveSentThePlayer) {
     Check({{"p.world", "Shards"},
            {"p.position", "0 0 5000"},
            {"p.height", "5000"},
+           {"p.landingSite", "0"},
            {"scenario.findObject('Raider').world", "Shards"},
            {"scenario.findObject('Thing').position", "0 0 5070"},
            {"passing.world", "Shards"},
