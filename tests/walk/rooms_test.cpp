@@ -99,7 +99,7 @@ TEST(RoomsOnTheWay, LiveAtTheHarbour) {
                       player.WaitUntil([&] { return (moving->position - before).Length() > 0.5f; });
                       player.Photograph(std::string("harbour_") + thing + ".png");
                   }
-                  EXPECT_TRUE(HereInside().objects.Find("Fire"));
+                  EXPECT_TRUE(HereInside().objects.Find("Hearth"));
                   player.Click(91, 46);
                   player.WaitUntil([] { return HereInside().talk.IsTalking(); });
                   player.Wait(30);
