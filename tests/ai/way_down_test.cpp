@@ -26,6 +26,17 @@ protected:
         return AddPilot<Class>((kind + std::to_string(++count)).c_str(), place);
     }
 
+    // Metres between them when it passed, or stopped.
+    double FlyToward(Ship& ship, const Ship& goal, double seconds) {
+        Order(ship, "'FlyToObject', {'Target' => '" + std::string(goal.GetDescription()->Name.View()) + "'}");
+        double nearest = 1e9;
+        FlyAt(GetParam(), seconds, [&] {
+            nearest = std::min(nearest, (ship.GetPosition() - goal.GetPosition()).Length());
+            return ship.GetAI().GetTaskCount() > 0;
+        });
+        return nearest;
+    }
+
     // Seconds until it is higher or lower than that, or has done what it was told.
     double FlyTo(const Ship& ship, double height) {
         const auto isAbove = [&] { return ship.GetPosition().Length() > Ground + height; };
@@ -195,15 +206,8 @@ TEST_P(WaysDown, EndSlowlyBesideWhatHangsHighUp) {
         constexpr double angle = 0.06;
         const double far = Ground + height;
         const Ship& goal = AddKind("Mule", At(0, 0, far * std::sin(angle), far * std::cos(angle)));
-        const std::string name = "Mule" + std::to_string(count);
         auto& ship = AddKind<OwnShip>("Kestrel", At(0, 0, 0, Ground + 300'000));
-        Order(ship, "'FlyToObject', {'Target' => '" + name + "'}");
-        double nearest = 1e9;
-        FlyAt(GetParam(), 200, [&] {
-            nearest = std::min(nearest, (ship.GetPosition() - goal.GetPosition()).Length());
-            return ship.GetAI().GetTaskCount() > 0;
-        });
-        EXPECT_GT(nearest, 900);
+        EXPECT_GT(FlyToward(ship, goal, 200), 900);
         EXPECT_EQ(ship.GetAI().GetTaskCount(), 0);
         game.DeleteAllTasks();
     }
@@ -219,13 +223,7 @@ TEST_P(WaysDown, EndSlowlyWithHeavyCargo) {
         SCOPED_TRACE(height);
         const Ship& goal = AddKind("Mule", At(0, 0, 0, Ground + height));
         auto& ship = AddKind<Laden>("Kestrel", At(0, 0, 0, Ground + 1'000'000));
-        Order(ship, "'FlyToObject', {'Target' => 'Mule" + std::to_string(count - 1) + "'}");
-        double nearest = 1e9;
-        FlyAt(GetParam(), 250, [&] {
-            nearest = std::min(nearest, (ship.GetPosition() - goal.GetPosition()).Length());
-            return ship.GetAI().GetTaskCount() > 0;
-        });
-        EXPECT_GT(nearest, 300);
+        EXPECT_GT(FlyToward(ship, goal, 250), 300);
         EXPECT_EQ(ship.GetAI().GetTaskCount(), 0);
         game.DeleteAllTasks();
     }
