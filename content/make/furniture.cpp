@@ -92,10 +92,10 @@ void AddDoor(RoomMaker& room, float x, float y, float facing) {
     room.AddLamp({x - 0.3f, low, 2.56f}, {x + 0.3f, high, 2.6f}, Teal, 0.35f);
 }
 
-void AddWindow(RoomMaker& room, float wall, float from, float to, float low, float high) {
+void AddWindow(RoomMaker& room, const char* view, float wall, float from, float to, float low, float high) {
     const float depth = wall + 0.14f;
-    room.AddPicture({wall + 0.02f, from, low}, {0, to - from, 0}, {0, 0, high - low},
-                    {"window_view.tga", {1, 1, 1}, 1, 0.75f});
+    room.AddPicture({wall + 0.02f, to, low}, {0, from - to, 0}, {0, 0, high - low},
+                    {view, {1, 1, 1}, 1, 0.75f});
     room.AddBox({wall, from - 0.15f, low - 0.15f}, {depth, to + 0.15f, low}, Steel);
     room.AddBox({wall, from - 0.15f, high}, {depth, to + 0.15f, high + 0.15f}, Steel);
     for (const float y : {from - 0.15f, (2 * from + to) / 3 - 0.05f, (from + 2 * to) / 3 - 0.05f, to})

@@ -29,7 +29,7 @@ void AddPanelledBox(RoomMaker& room, const N5mVector& low, const N5mVector& high
 // A door in the wall that the viewer has behind him or ahead.
 void AddDoor(RoomMaker& room, float x, float y, float facing);
 // A window in the wall at the left, with its frame.
-void AddWindow(RoomMaker& room, float wall, float from, float to, float low, float high);
+void AddWindow(RoomMaker& room, const char* view, float wall, float from, float to, float low, float high);
 // A screen for those who trade, which can be clicked.
 void AddTerminal(RoomMaker& room, float x, float y, float z);
 // The news, which can be clicked. The room draws what stands in them.

@@ -14,11 +14,11 @@ namespace {
 // ---- Bars: a counter with its bottles, a window, and booths for those who talk quietly. The texture of the
 // sign over the counter says whose they are.
 
-std::string Bar(const std::string& sign, const RoomSurface& walls, const Colour& light) {
+std::string Bar(const std::string& sign, const char* view, const RoomSurface& walls, const Colour& light) {
     RoomMaker room;
     constexpr float left = -5.5f, right = 5.5f, back = -4.5f, front = 4.5f, top = 3.2f;
     room.SetHall({left, back, 0}, {right, front, top}, Floor, walls, DarkPlates);
-    AddWindow(room, left, -2.6f, 3, 0.9f, 2.5f);
+    AddWindow(room, view, left, -2.6f, 3, 0.9f, 2.5f);
     AddDoor(room, 3.8f, front, -1);
 
     // The counter, and behind it the shelves in their own light.
@@ -239,8 +239,8 @@ Picture FloorTiles() {
     return picture;
 }
 
-// Stars, and the edge of Terna with its air.
-std::string WindowView() {
+// Stars, and over Terna its edge with its air.
+std::string WindowView(bool overTerna) {
     constexpr int width = 512, height = 256;
     Canvas canvas(width, height);
     Heights clouds = Clouds(512, 6, 31);
@@ -251,7 +251,7 @@ std::string WindowView() {
         const float light = std::pow(static_cast<float>(random() % 1000) / 1000, 5.0f) * 0.95f + 0.05f;
         canvas.Blend(x, y, {light, light, light * 0.95f, 1});
     }
-    for (int y = 0; y < height; ++y)
+    for (int y = 0; y < height && overTerna; ++y)
         for (int x = 0; x < width; ++x) {
             const float dx = static_cast<float>(x) - 330, dy = static_cast<float>(y) - 560;
             const float distance = std::sqrt(dx * dx + dy * dy) - 420;
@@ -338,7 +338,8 @@ void MakeRooms(const Path& content, const Path& game) {
     WriteBytes(textures / "wood.tga", TgaFile(Planks()));
     WriteBytes(textures / "room_floor.tga", TgaFile(FloorTiles()));
     WriteBytes(textures / "bottles.txb", TxbFile(Bottles()));
-    WriteBytes(textures / "window_view.tga", WindowView());
+    WriteBytes(textures / "window_view.tga", WindowView(true));
+    WriteBytes(textures / "window_stars.tga", WindowView(false));
     WriteBytes(textures / "sign_shop.tga", Sign(font, "SECOND HAND", 38, 10));
     WriteBytes(textures / "shop_screen.tga",
                LitScreen(font, {0.4f, 0.8f, 0.85f}, "BUY  SELL",
@@ -346,9 +347,10 @@ void MakeRooms(const Path& content, const Path& game) {
     for (const auto& [station, name] :
          {std::pair{"Harbour", "THE LAST AIRLOCK"}, {"Saloon", "THE BEST"}, {"Bottle", "THE BOTTLE"}})
         WriteBytes(textures / (std::string("sign_") + station + ".tga"), Sign(font, name, 34, 6));
-    WriteBytes(models / "bar.n5t", Bar("sign_Harbour.tga", Plates, Warm));
+    WriteBytes(models / "bar.n5t", Bar("sign_Harbour.tga", "window_view.tga", Plates, Warm));
     WriteBytes(game / "Models" / "Saloon" / "bar.n5t",
-               Bar("sign_Saloon.tga", {"hull.txb", {0.42f, 0.5f, 0.66f}, 3}, {0.85f, 0.62f, 0.75f}));
+               Bar("sign_Saloon.tga", "window_stars.tga", {"hull.txb", {0.42f, 0.5f, 0.66f}, 3},
+                   {0.85f, 0.62f, 0.75f}));
     WriteBytes(models / "shop.n5t", Shop());
     WriteBytes(models / "hangar.n5t", Hangar());
 }
