@@ -44,7 +44,6 @@ float GetNewPart(Frame& frame) {
 void EndCapture(Frame& frame, bool blooms = false) {
     if (!frame.hasEffect)
         return;
-    DrawBars(frame);
     frame.game.screenEffect->end(GetNewPart(frame), true, blooms);
 }
 

@@ -270,7 +270,6 @@ void DrawSpace(Frame& frame) {
     ReflectSurroundings(frame);
     const SmokeVeil veil;
     ClearPicture();
-    DrawBars(frame);
 
     PlaceCameraAndLights(frame);
     CoverAroundPlayer(frame);
