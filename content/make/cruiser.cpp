@@ -61,7 +61,7 @@ ModelPart Midships() {
                                {-120, 80, 54, 58, 0, 7},
                                {-182, 74, 50, 54, 0, 7}},
                               tile, 24);
-    Shape armour = Box(24, 62, 210, tile, 10).Moved(-84, 6, -20), details;
+    Shape armour = Box(44, 62, 210, tile, 10).Moved(-74, 6, -20), details;
     armour.Add(Box(24, 24, 110, tile, 4).Moved(84, 25, -20)); // round the hangar's mouth
     for (const float z : {-100.0f, 60.0f})
         armour.Add(Box(24, 62, 50, tile, 4).Moved(84, 6, z));
