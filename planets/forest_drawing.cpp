@@ -231,7 +231,7 @@ void Forest::DrawShadows(const BodyView& view, const std::vector<Seen>& groups) 
         return;
     const float dark[4] = {0, 0, 0, darkest * std::min(sunHeight * 5, 1.0f)};
     DevSetPixelShaderConstants(0, dark, 1);
-    constexpr float fade = 1 / 100.f, lifted = 0.15f, nearer = 0.004f, longest = 3; // in heights of a tree
+    constexpr float fade = 1 / 100.f, lifted = 0.15f, nearer = 0.02f, longest = 3; // in heights of a tree
     const N5mVector& sun = view.towardsSun;
     const float constants[4][4] = {{-fade, static_cast<float>(ShadowsTo) * fade, 0, 1},
                                    {1 / 256.f, 1 / 128.f, -1, lifted},
