@@ -178,6 +178,17 @@ bool TowerGuns::Takes(const LiveObject& object) const {
            !(isShip && (filter == NoShips || filter == Neither));
 }
 
+// Its guns turn only so far: whoever is beyond that would keep them from all others.
+bool TowerGuns::Reaches(const LiveObject& object) const {
+    if (!hasCannon)
+        return true;
+    const N5mVector way = ToBody(owner.GetOrientation(), (object.GetPosition() - GetPosition()).ToFloat());
+    const float ahead = -way.DotWith(rest.x), aside = -way.DotWith(rest.y), rise = way.DotWith(rest.z),
+                size = std::atan2(object.GetRadius(), way.Length());
+    return std::abs(std::atan2(rise, std::hypot(ahead, aside))) <= cannon.barrelMaxAngle + size &&
+           (TurnsRound() || std::abs(std::atan2(aside, ahead)) <= cannon.towerMaxAngle + size);
+}
+
 void TowerGuns::ChooseTarget(const std::function<bool(LiveObject&)>& isEnemy) {
     const TVector<double> place = GetPosition();
     const N5mVector barrel = ToWorld(owner.GetOrientation(), GetBarrel());
@@ -186,7 +197,7 @@ void TowerGuns::ChooseTarget(const std::function<bool(LiveObject&)>& isEnemy) {
     float least = 0;
     for (LiveObject* object : AllCollection<LiveObject>::Array) {
         if (object == &owner || !object->GetDescription() || object->IsBeingRemoved() || !isEnemy(*object) ||
-            !Takes(*object) || IsWreck(*object))
+            !Takes(*object) || IsWreck(*object) || !Reaches(*object))
             continue;
         const N5mVector way = (object->GetPosition() - place).ToFloat();
         const float distance = way.Length(), cost = 2 * distance - barrel.DotWith(way);

@@ -74,6 +74,7 @@ public:
 private:
     bool TurnsRound() const { return cannon.towerMaxAngle >= 3.1405928f; } // without an end
     bool Takes(const LiveObject& object) const;
+    bool Reaches(const LiveObject& object) const;
     void ChooseTarget(const std::function<bool(LiveObject&)>& isEnemy);
     void Attack(const LiveObject& object, float time);
     N5mVector GetBarrel() const; // in the owner's frame

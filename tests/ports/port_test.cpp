@@ -165,6 +165,16 @@ TEST_F(Ports, CeaseFireWhenThereIsPeace) {
     EXPECT_FALSE(isAttacked());
 }
 
+// Somebody right below, where no gun on the decks turns, doesn't keep them from others.
+TEST_F(Ports, ShootAtWhomTheyReach) {
+    Ship &low = AddShip("Low", Enemy, {0, 0, -1500}, "Ship Mule"),
+         &other = AddShip("Other", Enemy, {0, 1700, 300}, "Ship Mule");
+    low.GetShipRecord()->GodsMode = other.GetShipRecord()->GodsMode = 1; // so that they stay
+    Wait(5);
+    for (const auto& tower : port->GetTowers())
+        EXPECT_NE(tower->weapons.front()->GetState(), Maser::Idle);
+}
+
 // With all guns, over their decks and under them, however long the frames are.
 TEST_F(Ports, ShootAtWhoeverCirclesThem) {
     constexpr double radius = 400, speed = 260, seconds = 16;
