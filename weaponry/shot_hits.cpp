@@ -46,11 +46,15 @@ void Weapons::ApplyHit(Weapon& weapon, const RayHit& hit, const TVector<double>&
         return;
     if (weapon.kind != Weapon::Secondary)
         damage *= owner.GetDamageCoef();
-    if (auto* self = dynamic_cast<Collidable*>(&owner))
+    auto* const self = dynamic_cast<Collidable*>(&owner);
+    if (self)
         self->OnShotLanded();
-    if (!hit.collidable)
-        return;
     auto* const struck = dynamic_cast<LiveObject*>(hit.collidable);
+    // Guns also shoot through the hull on which they stand. Whoever is parked on its other side isn't meant.
+    const auto* const ship = dynamic_cast<const DynamicShip*>(struck);
+    const bool isGuest = self && ship && ship->GetCollidable() == self && struck != weapon.GetTarget();
+    if (!hit.collidable || isGuest)
+        return;
     lastHit = LiveObjectPointer(struck);
     lastHitTime = owner.game.clock.gameTime;
     if (owner.GetDescription() && !(struck && struck->IsShieldOn()))

@@ -204,6 +204,29 @@ TEST_F(Ports, ShootAtWhoeverCirclesThem) {
         }
 }
 
+// Some of their guns stand on the other side of the hull.
+TEST_F(Ports, ShootThroughNobodyOnTheirDecks) {
+    constexpr float frame = 0.02f;
+    constexpr double radius = 900, speed = 60;
+    std::vector<const Ship*> guests;
+    for (int i = 0; i < 9; ++i) {
+        Ship& guest = AddShip("Guest", Friend, {0, 0, 200.0 + 40 * i});
+        port->ParkShip(guest);
+        guests.push_back(&guest);
+    }
+    Ship& enemy = AddShip("Pirate", Enemy, {}, "Ship Mule");
+    enemy.GetShipRecord()->GodsMode = 1; // so that he stays
+    for (double time = 0; time < 300; time += frame) {
+        const double angle = time * speed / radius;
+        enemy.SetPosition({radius * std::cos(angle), radius * std::sin(angle), 400});
+        enemy.SetVelocity({});
+        Wait(frame / 2, frame);
+    }
+    for (const Ship* guest : guests)
+        for (const DamageNode& node : guest->GetShipRecord()->DamageNodes)
+            EXPECT_EQ(node.Armour + node.EnergyArmour, 0);
+}
+
 TEST_F(Ports, LoseTheirGunsThenTheirHull) {
     Sheet sheet(3);
     const N5mVector eye{-250, -330, 190};
