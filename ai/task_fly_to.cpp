@@ -149,11 +149,14 @@ bool TaskFlyTo::BrakesByItself(const TVector<double>& target) const {
     const Ship& ship = GetShip();
     const TVector<double> position = ship.GetPosition();
     const double top = GetTopOfAir(ship);
+    const ShipEngine& orbital = ship.GetEngine(FwdOrbital);
+    const double way = GetLoad(ship) * orbital.acceleration * orbital.maximum;
+    if (position.Length() <= top && target.Length() > top) // it comes up to what hangs just above the air
+        return (target - position).Length() < way;
     if (regime == Climb || (regime == Direct && position.Length() <= top))
         return false;
-    const ShipEngine& orbital = ship.GetEngine(FwdOrbital);
-    const double way = GetLoad(ship) * orbital.acceleration * orbital.maximum - (top - target.Length());
-    return !IsBrakedByAir(ship, target) || (AtHeight(target, top) - position).Length() < way;
+    return !IsBrakedByAir(ship, target) ||
+           (AtHeight(target, top) - position).Length() < way - (top - target.Length());
 }
 
 TaskFlyTo::Course TaskFlyTo::Head(const TVector<double>& aim, float minimumHeight, bool keepsOutOfAir) {

@@ -213,6 +213,18 @@ TEST_P(WaysDown, EndSlowlyBesideWhatHangsHighUp) {
     }
 }
 
+// It left the air too fast for what hangs just above that.
+TEST_P(WaysDown, UpEndSlowlyAboveTheAir) {
+    for (const double height : {115'000, 120'000}) {
+        SCOPED_TRACE(height);
+        const Ship& goal = AddKind("Mule", At(0, 0, 0, Ground + height));
+        auto& ship = AddKind<OwnShip>("Kestrel", At(0, 0, 0, Ground + 30'000));
+        EXPECT_GT(FlyToward(ship, goal, 200), 900);
+        EXPECT_EQ(ship.GetAI().GetTaskCount(), 0);
+        game.DeleteAllTasks();
+    }
+}
+
 // Cargo may weigh more than the ship that carries it.
 TEST_P(WaysDown, EndSlowlyWithHeavyCargo) {
     struct Laden final : OwnShip {
