@@ -16,7 +16,10 @@ EscapePage::EscapePage(Menu& menu, MenuKit& kit)
     : MenuPage(menu, kit, "EscapeMenu", "escape") {
     build.AddStreaks();
     buttons = build.AddButtonColumn(6, MenuCommand::BackToGame, "Texture_hid");
-    buttons[EndButton]->asksFirst = buttons[ExitButton]->asksFirst = true;
+    for (const std::size_t ending : {EndButton, ExitButton}) {
+        buttons[ending]->asksFirst = true;
+        buttons[ending]->heir = window;
+    }
     message = build.AddText("message_");
 }
 
@@ -48,6 +51,7 @@ bool EscapePage::AsksFirst(int command) {
     if (isLost || game.multiplayer.session || game.clock.gameTime - game.savedAt < little ||
         std::exchange(asked, command) == command)
         return false;
+    N5wSetFocus(window); // a second Enter is no answer
     message->SetText(Localise("menu_escape_not_saved"));
     return true;
 }

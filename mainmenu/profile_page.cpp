@@ -111,13 +111,12 @@ void ProfilePage::OnFrame(float seconds) {
     NameHeirs();
 }
 
-// What the mouse has set is set, and a question that it leaves isn't answered any more: Enter makes the new
-// pilot, or lets the selected one fly.
+// What the mouse has set is set, and questions are answered by a click alone: Enter makes the new pilot, or
+// lets the selected one fly.
 void ProfilePage::NameHeirs() {
     N5wWindow* const heir = HasNewName() ? static_cast<N5wWindow*>(nameBox) : window;
     difficulty->SetHeir(heir);
-    createButton->heir = heir;
-    deleteButton->heir = asked.empty() ? nullptr : window;
+    createButton->heir = deleteButton->heir = heir;
 }
 
 // Enter makes the pilot whose name has just been typed, and then lets him fly.
@@ -227,7 +226,6 @@ bool ProfilePage::AsksFirst(const std::string& name) {
     if (asked == name)
         return false;
     asked = name;
-    NameHeirs();
     N5wSetFocus(window);
     question->SetText(FillIn(Localise("menu_profile_delete_question"), name));
     return true;

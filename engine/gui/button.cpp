@@ -6,8 +6,20 @@
 
 // ---- N5wButton
 
+void N5wButton::OnMouseEnter(float x, float y) {
+    if (!asksFirst || !heir)
+        return N5wControl::OnMouseEnter(x, y);
+    N5wgWindow::OnMouseEnter(x, y);
+    if (IsDisabled())
+        return;
+    ChangeState(state | Focused); // it only looks so: Enter is no answer
+    N5wSetFocus(heir.Get());
+}
+
 void N5wButton::OnMouseLeave(float x, float y) {
     state &= ~DWORD(Pressed); // without the sound of a release
+    if (N5wGetFocus() != this)
+        state &= ~DWORD(Focused);
     N5wControl::OnMouseLeave(x, y);
 }
 

@@ -16,6 +16,7 @@ public:
 
     bool asksFirst = false; // then the second half of a double click, too early for an answer, doesn't count
 
+    void OnMouseEnter(float x, float y) override;
     void OnMouseLeave(float x, float y) override;
     void OnLeftButtonDown(float x, float y) override;
     void OnLeftDoubleClick(float x, float y) override;

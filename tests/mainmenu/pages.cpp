@@ -160,12 +160,12 @@ TEST_F(Pages, EnterAloneDeletesNobodyWhenTheMouseHasCrossedTheButton) {
     constexpr int enter = 28;
     Open(MenuProfiles);
     Look();
+    TypeName({48, 24, 48});
     PointAt(*FindButton("Delete"));
     PointAt(*FindButton("Delete"), 0.5f, -2);
-    Type(enter); // asks
-    EXPECT_FALSE(Sees("New game"));
+    Type(enter); // makes the new one
+    EXPECT_TRUE(FolderExists("Profiles/bob"));
     Type(enter);
-    EXPECT_TRUE(FolderExists("Profiles/Pilot"));
     EXPECT_TRUE(Sees("New game"));
 
     for (const bool leaves : {false, true}) {
@@ -173,6 +173,7 @@ TEST_F(Pages, EnterAloneDeletesNobodyWhenTheMouseHasCrossedTheButton) {
         Look();
         Click("Delete"); // asks
         LetGo(*FindButton("Delete"), leaves);
+        PointAt(*FindButton("Delete")); // it comes back, or is still there
         Type(enter);
         EXPECT_TRUE(FolderExists("Profiles/Pilot"));
         EXPECT_TRUE(Sees("New game"));
@@ -196,6 +197,7 @@ TEST_F(Pages, ADoubleClickAsksAndDoesNoMore) {
     game->clock.gameTime = 60;
     for (const char* caption : {"Main menu", "Exit"}) {
         doubleClick(caption);
+        Type(28);
         EXPECT_TRUE(Sees("Back to the game") && !game->requests.quit) << caption;
     }
 }

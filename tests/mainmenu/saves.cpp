@@ -171,12 +171,12 @@ TEST_F(Saves, EnterDeletesNothingOnceTheMouseHasLeftTheQuestion) {
     N5wWindow* const button = FindButton("Delete");
     Click(button);
     EXPECT_TRUE(Reads("Click again to delete it."));
-    for (const float height : {0.6f, -2.0f}) { // the hand is never quite still
+    for (const float height : {0.6f, -2.0f, 0.6f}) { // the hand is never quite still
         PointAt(*button, 0.5f, height);
         Look();
+        Type(enter);
+        EXPECT_TRUE(FileExists("Profiles/Pilot/a.n5c")) << height;
     }
-    Type(enter);
-    EXPECT_TRUE(FileExists("Profiles/Pilot/a.n5c"));
 }
 
 TEST_F(Saves, ADoubleClickLoadsTheRowThatItHits) {
