@@ -167,8 +167,6 @@ void N5wButtonFC::OnMouseLeave(float x, float y) {
     const WeakReference<N5wButtonFC> self = this;
     N5wControl::OnMouseLeave(x, y);
     if (self)
-        GiveFocusAway(); // it has no use for Enter, others have
-    if (self)
         Release();
 }
 
@@ -185,8 +183,6 @@ void N5wButtonFC::OnLeftButtonDown(float, float) {
 void N5wButtonFC::OnLeftButtonUp(float, float) {
     if (IsHeld())
         N5wReleaseCapture();
-    if (!IsPressed())
-        return GiveFocusAway(); // the mouse left it before
     Release();
 }
 

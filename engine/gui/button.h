@@ -83,7 +83,6 @@ public:
     void OnMouseLeave(float x, float y) override;
     void OnLeftButtonDown(float x, float y) override;
     void OnLeftButtonUp(float x, float y) override;
-    int OnKeyUp(int scanCode, int) override { return N5wIsEnterKey(scanCode); }
 
 private:
     void Press();

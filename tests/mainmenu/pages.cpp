@@ -150,7 +150,8 @@ TEST_F(Pages, EnterLetsThePilotFlyWhomTheMouseHasChosenAndLeft) {
         PointAt(*scrollBar);
         if (drags)
             Drag(scrollBar, 3);
-        PointAt(*scrollBar, 3);
+        else
+            Click(scrollBar); // it rests there
         Type(enter);
         EXPECT_TRUE(Sees("New game")) << drags;
     }
