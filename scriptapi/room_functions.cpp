@@ -48,7 +48,11 @@ N5cHandle EnterInteriorRoom(Mission& mission, const Arguments& arguments) {
 
 N5cHandle EnableRoomHere(Mission& mission, const Arguments& arguments) {
     const Interior* const interior = mission.game.GetCurrentInterior();
-    if (dmInterior* record = interior ? interior->GetInteriorRecord() : nullptr)
+    const PlayerJump* const jump = mission.FindJump();
+    dmLocationObject* const record = jump       ? mission.game.world->FindObject(jump->arriveIn)
+                                     : interior ? interior->GetInteriorRecord()
+                                                : nullptr;
+    if (record)
         EnableRooms(*record, arguments.Text(0), arguments.Integer(1));
     return {};
 }

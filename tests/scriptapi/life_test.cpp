@@ -4,6 +4,7 @@
 #include "ships/ship_parts.h"
 #include "tests/scriptapi/small_world.h"
 #include "tests/support/mangler.h"
+#include "world/station.h"
 
 #include <fstream>
 
@@ -114,6 +115,10 @@ TEST_F(Life, ScriptsGoOnWhereTheyHaveSentThePlayer) {
     EXPECT_FALSE(game->FindTask<MegaExplosion>()) << "it would go off where he has been";
     Run("scenario.jump('Shards', vector(0, 0, 5000), true);");
     Check({{"p.landed", "1"}, {"p.height", "0"}, {"p.speed", "0"}});
+    Run("scenario.jump('Terna', vector(0, 0, 5000), false, 0, 'Harbour', 0, 'Barge');"
+        "p.weapons.add('Gun', 'primary'); scenario.enableRoom('Bar', 0);");
+    Check({{"p.ship_type", "Barge"}, {"p.weapons.count", "1"}});
+    EXPECT_EQ(dynamic_cast<dmStation&>(*game->world->FindObject("Harbour")).rooms[0].Enable, 0);
 
     game->playerShip->destroyed = true; // who is lost stays
     Check({{"scenario.currentWorld", "Terna"}, {"p.world", "Terna"}});
