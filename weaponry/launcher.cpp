@@ -297,7 +297,10 @@ void Launcher::DetonateRocket(int index) {
         missiles[static_cast<std::size_t>(index)].isOver = true;
 }
 
+// What began and ended during a pause isn't shown: all of it would explode at the muzzle afterwards.
 void Launcher::EndRocket(std::uint32_t shot) {
+    if (GetOwner().game.clock.StandsStill())
+        std::erase_if(missiles, [&](const Missile& each) { return each.shot == shot && each.age == 0; });
     for (Missile& missile : missiles)
         missile.isOver |= missile.shot == shot;
 }

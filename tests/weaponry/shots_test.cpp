@@ -251,6 +251,28 @@ TEST_F(Gunnery, DoesNotMakeUpForAPause) {
     EXPECT_EQ(CountEvents("ShipHit"), 1);
 }
 
+TEST_F(Gunnery, ShowsNoRocketThatWasGoneBeforeAPauseEnded) {
+    Ship& ship =
+        field->Add("Ship Kestrel", "Ship", Friend, field->At(0, 0, 0), "", 3, {"Stilet", "Stilet", "Wasp"});
+    ship.SetPhysicsEnabled(false);
+    auto& launcher = dynamic_cast<Launcher&>(ship.GetWeapons()[2]);
+    const auto fire = [&] { // as another machine tells it
+        launcher.FireRemote(ShotTarget(field->At(0, 0, 2000)));
+        return launcher.shotCount;
+    };
+    const std::uint32_t early = fire();
+    field->Fight(0.5);
+    field->game.clock.StandStill();
+    launcher.EndRocket(fire());
+    EXPECT_EQ(launcher.GetLiveRocketCount(), 1);
+    launcher.EndRocket(early);
+    EXPECT_EQ(launcher.GetLiveRocketCount(), 1) << "it explodes where it was seen last";
+    fire();
+    field->Fight(0.5);
+    EXPECT_EQ(launcher.GetLiveRocketCount(), 1) << "the last one flies on";
+    EXPECT_EQ(CountEvents("RocketDestroyed"), 1);
+}
+
 // It goes on to where the target was.
 TEST_F(Gunnery, FliesOnWhenItsTargetIsGone) {
     Ship& target = field->Add("Ship Mule", "Target", Enemy, field->At(0, 0, 2200));
