@@ -68,8 +68,8 @@ ShopWindow::ShopWindow(RunningGame& game, MenuKit& kit)
         button->SetText(Localise(build.layout.GetText(captionKey)));
         return button;
     };
-    addButton("Button_purchase_", BuySelected, "text_Button_purchase");
-    addButton("Button_sell_", SellSelected, "text_Button_sell_text");
+    purchase = addButton("Button_purchase_", BuySelected, "text_Button_purchase");
+    sale = addButton("Button_sell_", SellSelected, "text_Button_sell_text");
     build.AddButton("Button_close_window_", {Exit});
     if (build.layout.HasElement("Button_repair_")) {
         repair = build.AddButton("Button_repair_", {RepairShip});
@@ -328,6 +328,7 @@ bool ShopWindow::AsksFirst(const N5String& name, bool buys) {
     } else if (type && !buys && Trade::GetSalePrice(*type) == 0) {
         question = Localise("hud_shop_earns_nothing");
     }
+    (buys ? purchase : sale)->asksFirst = !question.empty(); // a double click buys two of everything else
     if (question.empty() || std::exchange(askedAbout, name) == name) {
         askedAbout = "";
         return false;

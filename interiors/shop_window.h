@@ -70,6 +70,7 @@ private:
     Shelf stock, owned;
     WarePicture picture;
     N5wText *description, *message, *cash;
+    N5wButtonWithText *purchase, *sale;
     N5wButtonWithText* repair = nullptr; // some layouts have none
     Trade::Category category = Trade::Weapons;
     N5String askedAbout; // the question that the player has just read

@@ -20,6 +20,8 @@ void ClickRow(Player& player, N5wListBox& list, int row) {
     player.Click(corner.x + 5, corner.y + 2.5f + 3 * static_cast<float>(row));
 }
 
+void WaitOutDoubleClick() { std::this_thread::sleep_for(std::chrono::milliseconds(500)); }
+
 } // namespace
 
 // The terminal on the counter opens the shop. A gun is sold, another one bought; the ship has it at once. Who
@@ -89,6 +91,7 @@ TEST(Shop, IsOpenedByItsTerminal) {
                   ClickRow(player, *FindList(ShopWindow::SelectOwned), 0);
                   player.Click(*FindButton(menu, "Sell"));
                   EXPECT_TRUE(isListed("Ice")) << "given away without a question";
+                  WaitOutDoubleClick();
                   player.Click(*FindButton(menu, "Sell"));
                   EXPECT_FALSE(isListed("Ice"));
                   game.vm->RunString("scenario.playerShip.cargo.add('Ice', 1);");
@@ -129,8 +132,10 @@ TEST(Shop, ChangesShips) {
                   player.Click(*FindButton(menu, "Ships"));
                   ClickRow(player, *FindList(ShopWindow::SelectStock), 0);
                   player.Photograph("shop_ships.png");
-                  player.Click(*FindButton(menu, "Buy"));
+                  for (int clicks = 0; clicks < 2; ++clicks)
+                      player.Click(*FindButton(menu, "Buy"));
                   EXPECT_EQ(game.playerShip->GetShipRecord()->Model, "Ship Kestrel") << "he is asked first";
+                  WaitOutDoubleClick();
                   player.Click(*FindButton(menu, "Buy"));
                   EXPECT_EQ(game.playerShip->GetShipRecord()->Model, "Ship Scorpion");
                   player.Click(*FindButton(menu, "Close"));
