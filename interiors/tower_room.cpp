@@ -153,11 +153,13 @@ void ExternTowerRoom::Turn(float time) {
     tower.Get()->TurnByHand(turn.x * strength * time, -turn.y * strength * time);
 }
 
-// As the button is held now, also when that began or ended in a menu.
+// As the trigger is held now, also when that began or ended in a menu.
 void ExternTowerRoom::Fire(float time) {
     constexpr std::size_t leftButton = 0;
     untilVolley = std::max(untilVolley, -time) - time;
-    if (!game.inputSystem->GetHeld().mouseButtons[leftButton] || untilVolley > 0)
+    const bool isHeld = game.inputSystem->GetHeld().mouseButtons[leftButton] ||
+                        game.actionBindings->IsHeld(Action::PrimaryFire);
+    if (!isHeld || untilVolley > 0)
         return;
     const std::vector<Weapon*> guns = GetGuns();
     const std::size_t half = (guns.size() + 1) / 2;

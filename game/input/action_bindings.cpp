@@ -101,6 +101,10 @@ std::vector<int> ActionBindings::FindHeldActions() const {
     return actions;
 }
 
+bool ActionBindings::IsHeld(int action) const {
+    return std::ranges::count(FindHeldActions(), action) > 0;
+}
+
 void ActionBindings::Call(int action, std::uint32_t flags, float value, int extra) {
     if (action <= 0 || !callback)
         return;

@@ -66,6 +66,7 @@ public:
     void PressAgain();
     void PressLater(int action); // it wasn't heeded
     void OnEnginesStopped();     // by the autopilot, say
+    bool IsHeld(int action) const; // by a key or a button
 
     std::uint32_t GetActionFlags(int action) const;
 

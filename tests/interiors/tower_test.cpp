@@ -85,6 +85,12 @@ TEST(GunTower, IsMannedFromItsCabin) {
             InjectInput(InputKind::Controller, 0, 0);
             player.WaitUntil([&] { return findOnScreen().x > 0.55f; });
             InjectInput(InputKind::Controller, 0, 32768);
+            const Weapon& gun = *tower.weapons.front();
+            const std::uint32_t silent = gun.shotCount;
+            constexpr int trigger = 48;
+            InjectInput(InputKind::Controller, trigger, InputPressed);
+            player.WaitUntil([&] { return gun.shotCount > silent; });
+            InjectInput(InputKind::Controller, trigger, 0);
             game.profile.primaryInput = 0;
 
             int shots = 0;
