@@ -100,6 +100,11 @@ double Place::FindNearPlane(const TVector<double>& camera) const {
     return film ? std::clamp(double(film->near), 0.1, usual) : usual;
 }
 
+double Place::FindNearestHull(const TVector<double>& camera) const {
+    return game.GetFilmPlanes() || HasHullNear(camera) ? FindNearPlane(camera)
+                                                       : std::numeric_limits<double>::infinity();
+}
+
 Place::ClipPlanes Place::FindObjectPlanes(const TVector<double>& camera) const {
     if (StandsOnGround())
         return bodyPlanes;

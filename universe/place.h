@@ -43,6 +43,9 @@ public:
     virtual double GetCloudTop(const TVector<double>& /*position*/) const { return 0; }
     void DrawBehindClouds(const View& view);
     void SetBodyPlanes(const ClipPlanes& planes) { bodyPlanes = planes; } // of the bodies, in metres
+    // Where these have to begin for hulls near by, and for films, which would else be cut open over the
+    // ground. Infinite without any.
+    double FindNearestHull(const TVector<double>& camera) const; // metres
 
     dmLocation* GetDescription() const override { return &description; }
     ArtificialObjectList* GetObjects() override { return &objects; }

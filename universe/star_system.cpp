@@ -309,8 +309,10 @@ private:
         const double above = Current()->SurfaceDistance(view.camera * 1000, nullptr) * 0.001;
         const double nearestPart = bodies.front().place->FindNearest(bodies.front().view.camera);
         // Over the ground it suits ships that are half a kilometre away, too.
-        const double nearPlane =
-            above < 100 ? std::clamp(above / 200, 0.0015, 0.3) : std::min(nearestPart * 0.4, 1000.0);
+        const double nearPlane = above < 100
+                                     ? std::min(std::clamp(above / 200, 0.0015, 0.3),
+                                                Current()->FindNearestHull(view.camera * 1000) * 0.001)
+                                     : std::min(nearestPart * 0.4, 1000.0);
         // The far plane hardly matters to depths, but culling needs one that floats can tell from infinity.
         Current()->SetBodyPlanes({nearPlane * 1000, 2e6});
         N5mMatrix projection;

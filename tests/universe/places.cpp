@@ -179,6 +179,15 @@ TEST_F(Places, ShowThingsInFilmsAsFarAsThoseWant) {
     EXPECT_EQ(look(), usual);
 }
 
+TEST_F(Places, ShowWhatIsNextToAFilmsCameraHighAboveTheGround) {
+    Draw({0, 0, -6040}, {});
+    EXPECT_NEAR(Here().GetViewClipPlanes().nearPlane, 200, 1) << "suits the ground";
+    ship->views.BeginFilm();
+    Draw({0, 0, -6040}, {});
+    EXPECT_LE(Here().GetViewClipPlanes().nearPlane, 10);
+    ship->views.EndFilm();
+}
+
 // A ship touches the ground that is seen: a sheet just above it covers it, one just below is covered.
 TEST_F(Places, AreSeenWhereTheyAreTouched) {
     const dmLocation::BasePoint& site = *game->world->FindLocation("Terna")->GetBasePoint(0);
