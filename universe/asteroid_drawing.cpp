@@ -54,6 +54,28 @@ constexpr char ScannerText[] = "ps_2_0\n"
                                "mul r2.xyz, r2, c1\n"
                                "mov r2.w, c1.w\n"
                                "mov oC0, r2\n";
+// Meshes with a declaration have tangents: their normals are those of the surface, and so is the light.
+constexpr char DeclaredVertexText[] = "vs_1_1\n"
+                                      "dcl_position v0\n"
+                                      "dcl_normal v1\n"
+                                      "dcl_texcoord v2\n"
+                                      "dcl_tangent v3\n"
+                                      "dcl_binormal v4\n"
+                                      "m4x4 oPos, v0, c0\n"
+                                      "mov oT0.xy, v2\n"
+                                      "sub r0.xyz, c4, v0\n"
+                                      "dp3 oT1.x, r0, v3\n"
+                                      "dp3 oT1.y, r0, v4\n"
+                                      "dp3 oT1.z, r0, v1\n"
+                                      "dp3 oT2.x, c5, v3\n"
+                                      "dp3 oT2.y, c5, v4\n"
+                                      "dp3 oT2.z, c5, v1\n";
+std::string LightSurface(std::string pixelText) {
+    constexpr std::string_view light = "c0";
+    for (std::size_t at; (at = pixelText.find(light)) != pixelText.npos;)
+        pixelText.replace(at, light.size(), "r6");
+    return pixelText.insert(pixelText.find("texld"), "nrm r6.xyz, t2\n");
+}
 constexpr D3DVERTEXELEMENT9 Layout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, D3DDECLUSAGE_POSITION, 0},
                                         {0, 24, D3DDECLTYPE_FLOAT2, 0, D3DDECLUSAGE_TEXCOORD, 0},
                                         D3DDECL_END()};
@@ -68,6 +90,8 @@ N5mVector TurnBack(const N5mVector& direction, const N5mMatrix& turn) {
 void CGAsteroids::PrepareDrawing(const std::string& scannerPicture) {
     shaders = ShaderPair(VertexText, PixelText, Layout);
     scannerShaders = ShaderPair(VertexText, ScannerText, Layout);
+    declaredShaders = ShaderPair(DeclaredVertexText, LightSurface(PixelText), Layout);
+    declaredScannerShaders = ShaderPair(DeclaredVertexText, LightSurface(ScannerText), Layout);
     if (!scannerPicture.empty())
         scannerColours.reset(LoadTextureFileAs(scannerPicture.c_str(), ImageARGB32, 1));
 }
@@ -111,13 +135,18 @@ void CGAsteroids::Render(const View& view, double time, Part part) const {
     states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
     states.Render(D3DRS_FOGENABLE, 0);
     const bool scans = view.scannerLight > 0 && scannerColours && scannerShaders;
-    (scans ? scannerShaders : shaders).Bind();
     const float ambient[4] = {view.ambient.r, view.ambient.g, view.ambient.b, 0};
     DevSetPixelShaderConstants(2, ambient, 1);
     const Type* bound = nullptr;
     for (const Seen& one : seen) {
         const MeshData& mesh = one.rock.type->mesh->mesh;
         if (std::exchange(bound, one.rock.type) != one.rock.type) {
+            if (mesh.declaration) {
+                (scans ? declaredScannerShaders : declaredShaders).Bind();
+                DevGetDevice()->SetVertexDeclaration(mesh.declaration.Get());
+            } else {
+                (scans ? scannerShaders : shaders).Bind();
+            }
             DevGetDevice()->SetStreamSource(0, mesh.vertices.get(), 0, mesh.stride);
             DevSetIndexBuffer(mesh.indices.get());
             DevSetTexture(mesh.material->textures[0], 0);
@@ -147,6 +176,8 @@ void CGAsteroids::PlaceRock(const Seen& one, const View& view, double time, bool
     if (scans)
         NormalizeFloatVector(light, -one.place);
     light = TurnBack(light, turn);
+    const float towardsLight[4] = {light.x, light.y, light.z, 0};
+    DevSetVertexShaderConstants(5, towardsLight, 1);
     const float dim = view.scannerLight;
     const D3DCOLORVALUE colour = scans ? D3DCOLORVALUE{dim, dim, dim, 1} : view.sun;
     const float constants[2][4] = {{light.x, light.y, light.z, 0}, {colour.r, colour.g, colour.b, one.fade}};

@@ -118,6 +118,6 @@ private:
     Rocks specials, clearings;           // where they stood at first nobody else does
     mutable std::map<Cell, Rocks> cells; // those that were asked for lately
     std::set<std::pair<Cell, int>> removed;
-    ShaderPair shaders, scannerShaders;
+    ShaderPair shaders, scannerShaders, declaredShaders, declaredScannerShaders;
     TextureHolder scannerColours;
 };
