@@ -168,6 +168,8 @@ public:
 
     bool HasStar() const override { return hasStar; }
     void ExplodeStar() override {
+        if (auto* const here = dynamic_cast<TarnStar*>(Current()); here && !sunStar)
+            star = here; // of several the one where the player is
         if (star)
             star->ExplodeStar();
     }
