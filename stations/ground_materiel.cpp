@@ -218,9 +218,12 @@ void GroundMateriel::DriveTo(const TVector<double>& point, double nearness) {
     TVector<double>::GetNormalized(there, point);
     TVector<double> way = there * GetPosition().Length() - GetPosition();
     const double left = way.Length(), step = std::min(speed * time, left);
-    if (left < nearness) {
+    goal = there;
+    const GroundMateriel* const ahead = FindAhead();
+    if (left < nearness || ahead) {
         record.ElapsedTime = 0;
-        if (order == Move || order == MoveAndFight)
+        const bool arrives = left < nearness || ahead->order == Wait;
+        if (arrives && (order == Move || order == MoveAndFight))
             order = Wait;
         return;
     }
@@ -229,6 +232,28 @@ void GroundMateriel::DriveTo(const TVector<double>& point, double nearness) {
     place = {next.Latitude, next.Longitude, 0};
     UpdatePlacement(true);
     StandOnGround(way.ToFloat(), time);
+}
+
+// Far from the player it has none yet.
+static double GetSize(const GroundMateriel& vehicle) {
+    constexpr float usual = 20; // metres
+    return vehicle.GetRadius() > 0 ? vehicle.GetRadius() : usual;
+}
+
+// Who drives to the same place, is nearer to it and just before this one: they would stand inside each other.
+const GroundMateriel* GroundMateriel::FindAhead() const {
+    for (const LiveObject* object : AllCollection<LiveObject>::Array) {
+        const auto* const other = dynamic_cast<const GroundMateriel*>(object);
+        if (!other || other == this)
+            continue;
+        const double height = GetPosition().Length(), room = GetSize(*this) + GetSize(*other);
+        const TVector<double> between = (goal + other->goal) * (height / 2);
+        if ((other->GetPosition() - GetPosition()).Length() < room &&
+            ((other->goal - goal) * height).Length() < room &&
+            (between - other->GetPosition()).Length() < (between - GetPosition()).Length())
+            return other;
+    }
+    return nullptr;
 }
 
 // It turns into its way, and leans with the ground.

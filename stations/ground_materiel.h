@@ -45,6 +45,7 @@ private:
     const dmGroundMaterielInfo* GetType() const;
     void ResumeOrder(const dmGroundMateriel& record);
     void DriveTo(const TVector<double>& point, double nearness = 1); // metres
+    const GroundMateriel* FindAhead() const;
     void StandOnGround(const N5mVector& ahead, float time);
     void FollowOrder(dmGroundMateriel& record);
     void Fight(float time);
@@ -57,6 +58,7 @@ private:
     Turret turret{*this, weapons};
     Order order = Wait;
     TVector<double> orderPoint;
+    TVector<double> goal; // of its last way, as a direction from the planet's centre
     std::vector<WeakReference<dmLocationObject>> list;
     LiveObjectPointer target;
     float targetTime = 0; // seconds

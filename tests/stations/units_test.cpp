@@ -208,6 +208,32 @@ TEST_F(Site, VehiclesStandStillBelowWhoeverHovers) {
     EXPECT_EQ((tank.GetPosition() - stand).Length(), 0);
 }
 
+TEST_F(Site, VehiclesThatFollowOneShipKeepApart) {
+    for (const bool isSeen : {true, false}) { // else they have no size yet
+        GroundMateriel* tanks[2];
+        for (const int i : {0, 1}) {
+            auto type = MakeArmedType(*game->world);
+            type->Velocity = 20;
+            const std::string name = (isSeen ? "Tank" : "Far tank") + std::to_string(i);
+            auto& record = AddRecord<dmGroundMateriel>(name.c_str(), std::move(type), "Mine Guard");
+            record.Latitude += i * 0.00001; // 60 metres
+            tanks[i] = &dynamic_cast<GroundMateriel&>(isSeen ? Bring(name.c_str()) : Put(name.c_str()));
+        }
+        const TVector<double> place = Beside(*tanks[0], {200, 100, 300});
+        Ship& ship = BringShip("Guard", place, Friend);
+        ship.GetShipRecord()->GodsMode = 1;
+        for (int i = 0; i < 600; ++i) {
+            ship.SetPosition(place);
+            Wait(0.05f);
+        }
+        EXPECT_LT((Beside(*tanks[0], {0, 0, 300}) - place).Length(), 100) << "they have come";
+        EXPECT_GT((tanks[0]->GetPosition() - tanks[1]->GetPosition()).Length(), 30);
+        for (GroundMateriel* const tank : tanks)
+            game->RemoveTask(tank);
+        game->RemoveTask(&ship);
+    }
+}
+
 TEST_F(Site, VehiclesShootAtEachOther) {
     for (const auto& [name, side] : {std::pair{"Tank", Enemy}, {"Rival", Friend}}) {
         auto type = MakeArmedType(*game->world);
