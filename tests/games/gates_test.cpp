@@ -4,6 +4,7 @@
 #include "engine/script/vm.h"
 #include "game/hud.h"
 #include "game/menu_commands.h"
+#include "objects/physics_settings.h"
 #include "people/phone.h"
 #include "ships/ship_docking.h"
 #include "stations/station_kinds.h"
@@ -89,6 +90,26 @@ TEST(Gates, LeadToAnotherSunAndBack) {
             EXPECT_TRUE(Pilot::Ship().ShowsCabin());
         }),
         0);
+}
+
+// By the simulator's rules a thrust would push him on for ever.
+TEST(Gates, PushNobodyOn) {
+    EXPECT_EQ(PlayTarn([](Player& player) {
+                  Pilot pilot(player);
+                  pilot.StartNewGame();
+                  GameApp& game = Pilot::Game();
+                  game.clock.fixedStepMode = true;
+                  game.clock.fixedStep = 0.05f;
+                  SetGlobalPhysicsMode(PhysicsMode::Simulator);
+                  FlyThrough(player, "Terna Gate", {});
+                  ArriveAt(player, "Shards");
+                  const float before = Pilot::Ship().GetSpeed();
+                  player.Wait(60);
+                  EXPECT_GT(before, 50);
+                  EXPECT_LE(Pilot::Ship().GetSpeed(), before) << "nobody asked for more";
+                  SetGlobalPhysicsMode(PhysicsMode::Arcade);
+              }),
+              0);
 }
 
 // The sky there is seen in gates, and on hulls as soon as the player has arrived.
