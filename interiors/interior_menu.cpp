@@ -6,7 +6,6 @@
 #include "interiors/interior.h"
 #include "interiors/room.h"
 #include "interiors/talk_window.h"
-#include "player/gun_post.h"
 #include "player/ship_tarn.h"
 #include "windows/menu_kit.h"
 #include "world/interior.h"
@@ -187,11 +186,14 @@ int InteriorMenu::OnInput(std::uint32_t type, std::int32_t index, float value, v
 
 int InteriorMenu::TakeInput(std::uint32_t type, std::int32_t index, float value) {
     const bool isKey = type == KeyDown || type == KeyUp, isMove = type >= MouseX && type <= MouseWheel;
+    const bool isController = type > MouseWheel && !isKey;
     const auto giveToGame = [&] {
         return game.actionBindings->GetDispatchFunction()(type, index, value, game.actionBindings.get());
     };
+    if (type < MousePressed) // what is let go on a deck was perhaps pressed in flight
+        giveToGame();
     if (!interior) // until the first picture of a room
-        return isKey ? giveToGame() : 0;
+        return isKey || isController ? giveToGame() : 0;
     constexpr std::uint32_t left = 0, right = 1;
     InteriorRoom* const room = interior->GetCurrentRoom();
     if (type == MousePressed + left && room && !HasOpenWindow())
@@ -215,8 +217,7 @@ int InteriorMenu::TakeInput(std::uint32_t type, std::int32_t index, float value)
     if (room && (roomHasMouse || !isFree || (isKey && room->talk.IsTalking())) &&
         room->OnInput(type, index, value))
         return 0;
-    const bool isStick = type >= AxisEvent && type < 9 * AxisEvent; // by which one may aim guns
-    if (isKey || (roomHasMouse && isMove && isFree) || (isStick && FindGunPost(game.innerObject)))
+    if (isKey || isController || (roomHasMouse && isMove && isFree))
         return giveToGame();
     if (type == left || type == right)
         roomHasMouse = false;

@@ -43,10 +43,8 @@ ExternTowerRoom::ExternTowerRoom(const Plan& plan)
     , port(dynamic_cast<Port*>(&plan.interior))
     , tower(FindTower(port, plan.interior.GetCurrentRoomRecord()))
     , eye(scene.views.empty() ? nullptr : scene.views.front().get()) {
-    if (ShipTarn* const ship = game.playerShip) {
-        ship->CenterCursor();
-        ship->joystickYaw = ship->joystickPitch = 0; // on the port's deck nobody hears how it is let go
-    }
+    if (game.playerShip)
+        game.playerShip->CenterCursor();
     FindBarrels();
     if (!tower)
         return;

@@ -30,6 +30,37 @@ Port& EnterTower(Player& player) {
 
 } // namespace
 
+// Whoever touches down while he turns and fires lets go on the deck: his ship would go on with both.
+TEST(Decks, HearWhatIsLetGo) {
+    const TestController controller;
+    EXPECT_EQ(
+        PlayTarn([](Player& player) {
+            StartGame(player);
+            GameApp& game = TheGame();
+            ShipTarn& ship = *game.playerShip;
+            player.WaitUntil([] { return FindPort() != nullptr; }, 60);
+            game.profile.primaryInput = 1;
+            const auto hold = [](bool on) {
+                InjectInput(InputKind::Controller, 0, on ? 65535 : 32768);
+                InjectInput(InputKind::Controller, 48, on ? InputPressed : 0);
+                InjectInput(InputKind::Mouse, 12, on ? InputPressed : 0);
+            };
+            hold(true);
+            player.WaitUntil([&] { return ship.GetSteeringInput().x > 0.5f && ship.triggers.IsHeld(); });
+            FindPort()->ParkShip(ship);
+            player.WaitUntil([&] { return game.GetCurrentInterior() != nullptr; });
+            player.Wait(5);
+            hold(false);
+            player.Wait(5);
+            EXPECT_FALSE(ship.triggers.IsHeld());
+            InjectInput(InputKind::Keyboard, game.actionBindings->FindKeyForAction(Action::Up), InputPressed);
+            player.WaitUntil([&] { return !ship.HasCollidable(); });
+            player.Wait(5);
+            EXPECT_NEAR(ship.GetSteeringInput().x, 0, 0.01);
+        }),
+        0);
+}
+
 // A gunner turns his tower with the mouse, fires all its barrels, and gives it back.
 TEST(GunTower, IsMannedFromItsCabin) {
     const TestController controller;
@@ -37,7 +68,6 @@ TEST(GunTower, IsMannedFromItsCabin) {
         PlayTarn([](Player& player) {
             StartGame(player);
             GameApp& game = TheGame();
-            game.playerShip->joystickYaw = 1; // let go on the port's deck, where nobody hears of it
             Port& port = EnterTower(player);
             const auto& tower = *port.GetTowers().front();
             const GunPost* const cabin = FindGunPost(game.innerObject);
