@@ -46,6 +46,12 @@ private:
 class StationPart : public DamageSystem::Effect {
 public:
     void SwitchOn(const N5mVector& hitPoint) override;
+    void BeginRender() override { Show(false); }
+    void EndRender() override { Show(true); }
+
+private:
+    N5tNode* FindPart() const;
+    void Show(bool on) const;
 };
 
 // A lamp of the hull goes dark; the key's value says which, counted from 0.

@@ -284,6 +284,26 @@ TEST_F(Ports, LoseTheirGunsThenTheirHull) {
     Wait(31);               // the pieces
 }
 
+TEST_F(Ports, LoseTheirMastForGood) {
+    const auto countMeshes = [this] {
+        int meshes = 0;
+        const DrawCallback count = [&](N5tNode&, int code, int) {
+            meshes += code == 0;
+            return 0;
+        };
+        port->RenderAt({}, DrawWithCallback | DrawUnculled, &count);
+        return meshes;
+    };
+    const int whole = countMeshes();
+    port->ApplyHit({-10, 0, 95}, 550, 0);
+    EXPECT_EQ(countMeshes(), whole - 1);
+    port->SaveToDescription();
+    game->RemoveTask(port);
+    Build();
+    EXPECT_EQ(countMeshes(), whole - 1) << "in a saved game, too";
+    Wait(31); // the piece
+}
+
 TEST_F(Ports, KeepAPlaceForEachShip) {
     std::vector<Ship*> ships;
     for (int i = 0; i < 11; ++i)
