@@ -37,6 +37,8 @@ void GameApp::ReleaseHeldActions() {
     actionBindings->ReleaseAll();
     if (playerShip)
         playerShip->StopWeapons();
+    if (playerShip && !paused) // a ship would turn on by a mouse that is pushed aside
+        playerShip->sight.Centre();
     if (interiorMenu)
         interiorMenu->LetGo();
 }

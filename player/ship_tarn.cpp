@@ -341,6 +341,8 @@ void ShipTarn::FreeTower() {
 }
 
 void ShipTarn::LeaveTower() {
+    if (observerType == FromTower)
+        sight.Centre(); // the ship would turn by where he aimed
     FreeTower();
     observerType = FromShip;
 }
@@ -455,18 +457,14 @@ void ShipTarn::OnPowerSystemCharge() {
     sounds.Play(SeatSounds::EnergyEmpty);
 }
 
+// While the autopilot flew, his mouse may have come to rest anywhere: the ship would turn into the ground.
 void ShipTarn::OnAutopilotReleased() {
     SteerByMouse(true);
+    sight.Centre();
+    KeepCursor(); // also for whoever goes round his ship meanwhile
     SpeakingShip::OnAutopilotReleased();
     if (app.actionBindings)
         app.actionBindings->OnEnginesStopped();
-}
-
-// While the autopilot flew, his mouse may have come to rest anywhere: the ship would turn into the ground.
-void ShipTarn::OnOrdersDone() {
-    sight.Centre();
-    KeepCursor(); // also for whoever goes round his ship meanwhile
-    SpeakingShip::OnOrdersDone();
 }
 
 void ShipTarn::ShowSystemDamage(int system, bool on) {

@@ -149,7 +149,6 @@ public:
     void OnAttackedBy(LiveObject& attacker) override { warnings.AddAttacker(attacker); }
     void OnAttackEnded(LiveObject& attacker) override { warnings.RemoveAttacker(attacker); }
     void OnAutopilotReleased() override;
-    void OnOrdersDone() override;
     void OnLandingGearMoving() override { sounds.Play(SeatSounds::Gear); }
     void OnFormationReached() override { sounds.Play(SeatSounds::Formation); }
     void OnShieldHit() override;

@@ -87,15 +87,51 @@ TEST_F(Seat, SteersInTheSameFrame) {
     }
 }
 
-// Whoever goes round his ship while the autopilot flies has put his mouse aside before.
+// Whoever goes round his ship while the autopilot flies has put his mouse aside before. A hit may break it.
 TEST_F(Seat, FliesStraightOnAfterTheAutopilot) {
     ShipTarn& ship = Sit();
     ship.MoveMouse({30, 20, 0});
     ship.views.Next();
-    ship.OnOrdersDone();
+    ship.OnAutopilotReleased();
     for (int i = 0; i < 2; ++i)
         ship.views.Next();
     EXPECT_EQ(ship.viewMode, ShipTarn::CockpitView);
+    Fly(Frame);
+    EXPECT_EQ(ship.GetSteeringInput(), N5mVector());
+
+    ASSERT_TRUE(ship.GetAI().FlyToPoint({}));
+    Fly(Frame);
+    ship.MoveMouse({30, 20, 0});
+    ship.SetSystemDamaged(AutopilotSystem, true);
+    Fly(2 * Frame);
+    EXPECT_EQ(ship.GetAI().GetTaskCount(), 0);
+    EXPECT_EQ(ship.GetSteeringInput(), N5mVector());
+}
+
+// His mouse was aside for something else.
+TEST_F(Seat, FliesStraightOnAfterATurretAndInFilms) {
+    ArmTurret();
+    ShipTarn& ship = Sit();
+    const auto pushAside = [&] {
+        ship.MoveMouse({30, 20, 0});
+        Fly(Frame);
+    };
+    pushAside();
+    EXPECT_NE(ship.GetSteeringInput(), N5mVector());
+    ASSERT_TRUE(ship.views.NextTower());
+    Fly(Frame);
+    EXPECT_EQ(ship.GetCannon(0)->GetTowerAngle(), 0) << "nor does the turret turn by itself";
+    pushAside();
+    EXPECT_NE(ship.GetCannon(0)->GetTowerAngle(), 0);
+    ship.views.Next();
+    Fly(Frame);
+    EXPECT_EQ(ship.GetSteeringInput(), N5mVector());
+
+    pushAside();
+    ship.views.BeginFilm();
+    pushAside(); // which he doesn't see
+    EXPECT_EQ(ship.GetSteeringInput(), N5mVector());
+    ship.views.EndFilm();
     Fly(Frame);
     EXPECT_EQ(ship.GetSteeringInput(), N5mVector());
 }
