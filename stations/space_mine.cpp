@@ -20,7 +20,7 @@ void SpaceMine::Update() {
         return;
     if (target.IsNull())
         target = FindSavedTarget(record->TargetName);
-    if (!target.IsNull() && target->IsBeingRemoved())
+    if (!target.IsNull() && !IsEnemy(*target.Get())) // a script may have made peace
         target = {};
     const bool reaches =
         !target.IsNull() && (target->GetPosition() - GetPosition()).Length() <= type->EffectiveDistance;
@@ -37,14 +37,17 @@ void SpaceMine::Search(dmSpaceMine& record, const dmSpaceMineInfo& type) {
     record.ElapsedTime = 0;
     record.TargetName = {};
     for (LiveObject* object : AllCollection<LiveObject>::Array) {
-        const dmLocationObject* const other = object->GetDescription();
-        if (!other || object->IsBeingRemoved() || other->Hostility != EnemyOf(record.Hostility) ||
-            !dynamic_cast<Cruiser*>(object) ||
+        if (!dynamic_cast<Cruiser*>(object) || !IsEnemy(*object) ||
             (object->GetPosition() - GetPosition()).Length() >= type.EffectiveDistance)
             continue;
         target = object;
-        record.TargetName = other->Name;
+        record.TargetName = object->GetDescription()->Name;
     }
+}
+
+bool SpaceMine::IsEnemy(const LiveObject& object) const {
+    const dmLocationObject* const other = object.GetDescription();
+    return other && !object.IsBeingRemoved() && other->Hostility == EnemyOf(GetDescription()->Hostility);
 }
 
 // To one of the parts that can be aimed at, when there are any.

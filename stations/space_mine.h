@@ -27,6 +27,7 @@ private:
     void Approach(dmSpaceMine& record, const dmSpaceMineInfo& type);
     void Launch();
     void Search(dmSpaceMine& record, const dmSpaceMineInfo& type);
+    bool IsEnemy(const LiveObject& object) const;
     double MeasureDistance() const; // to the target's hull
     void Detonate(const TVector<double>& place);
 

@@ -64,6 +64,20 @@ TEST_F(MineField, HurtsCruisersThatStayNear) {
     ExpectHit(cruiser);
 }
 
+TEST_F(MineField, SparesCruisersWhenThereIsPeace) {
+    Cruiser& cruiser = BringCruiser();
+    AddMine("Resolute");
+    auto& mine = Bring<SpaceMine>("Mine");
+    mine.SetPosition(Beside(cruiser, {600, 200, 0}));
+    Wait(2);
+    EXPECT_EQ(mine.GetTarget(), &cruiser);
+    cruiser.GetDescription()->Hostility = Enemy;
+    Wait(16);
+    EXPECT_TRUE(game->world->FindObject("Mine"));
+    for (const DamageNode& node : GetRecord(cruiser).DamageNodes)
+        EXPECT_EQ(node.Armour, 0);
+}
+
 // Also when it was saved on its way.
 TEST_F(MineField, RisesFromTheGround) {
     Cruiser& cruiser = BringCruiser();
