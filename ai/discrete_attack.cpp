@@ -95,7 +95,12 @@ const AttackTable::Level* DiscreteAttack::GetLevel() const {
 }
 
 bool DiscreteAttack::IsTargetLost() const {
-    return !target || !target->GetDescription() || !TargetChoice::IsWhole(*target);
+    return !target || !target->GetDescription() || !TargetChoice::IsWhole(*target) || HasPeace();
+}
+
+// Whoever attacks all enemies leaves the one alone with whom a script has made peace.
+bool DiscreteAttack::HasPeace() const {
+    return multipleTargets && target && !TargetChoice(GetShip()).IsEnemy(*target);
 }
 
 void DiscreteAttack::SetTarget(LiveObject* newTarget) {
@@ -157,7 +162,7 @@ bool DiscreteAttack::UpdateTarget() {
     LiveObject* found = SelectTarget(decided);
     if (found && !TargetChoice::IsWhole(*found))
         found = nullptr;
-    if (found || decided || (hadTarget && !target))
+    if (found || decided || (hadTarget && (!target || HasPeace())))
         SetTarget(found);
     else if (target)
         ReadTable();

@@ -54,6 +54,7 @@ private:
     void SetTarget(LiveObject* newTarget);
     void ReadTable();
     bool IsTargetLost() const;
+    bool HasPeace() const;
     bool FindNewTarget(float time);
     void ForgetLostTargets();
     bool IsDone() const;

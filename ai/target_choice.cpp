@@ -64,14 +64,16 @@ AttackTable::Target TargetChoice::GetKind(const LiveObject& object) {
     return record && record->OnGround ? AttackTable::Ground : AttackTable::Cruiser;
 }
 
+bool TargetChoice::IsEnemy(const LiveObject& object) const {
+    const dmLocationObject *own = ship.GetDescription(), *its = object.GetDescription();
+    return its && its->Hostility == (own && own->Hostility == Enemy ? Friend : Enemy);
+}
+
 template <class Accepts>
 LiveObject* TargetChoice::FindEnemy(Accepts accepts) const {
-    const dmLocationObject* own = ship.GetDescription();
-    const int enemy = own && own->Hostility == Enemy ? Friend : Enemy;
     Best best(*this);
     for (LiveObject* object : AllCollection<LiveObject>::Array)
-        if (object->GetDescription() && object->GetDescription()->Hostility == enemy && accepts(*object) &&
-            IsWhole(*object))
+        if (IsEnemy(*object) && accepts(*object) && IsWhole(*object))
             best.Look(*object);
     return best.found;
 }

@@ -307,6 +307,25 @@ TEST_F(Fights, EndWithTheLastEnemy) {
     EXPECT_EQ(CountEvents("Attack"), 2) << "without an enemy there is nothing to do";
 }
 
+TEST_F(Fights, EndWhenAScriptMakesPeace) {
+    Ship& enemy = field->Add("Ship Mule", "Mule", Enemy, field->At(0, 0, 1500));
+    enemy.GetShipRecord()->GodsMode = 1;
+    Ship& pilot = field->Add("Ship Kestrel", "Pilot", Friend, field->At(0, 0, 0),
+                             "'DiscreteAttack', {'MultipleTargets' => 1}");
+    const auto countHits = [this](double seconds) {
+        const int before = CountEvents("ShipHit");
+        field->Fight(seconds);
+        return CountEvents("ShipHit") - before;
+    };
+    EXPECT_GT(countHits(20), 0);
+    enemy.GetDescription()->Hostility = Friend;
+    field->Fight(3); // shots in the air
+    EXPECT_EQ(countHits(20), 0);
+    EXPECT_EQ(pilot.GetAI().GetTaskCount(), 0);
+    Order(pilot, "'DiscreteAttack', {'Target' => 'Mule'}");
+    EXPECT_GT(countHits(20), 0) << "as he was told";
+}
+
 // What is written is read again, whether the others live, wait or are gone.
 TEST_F(Fights, TasksComeBackFromTheirRecords) {
     field->Add("Ship Mule", "Mule", Friend, field->At(0, 0, 5000));
