@@ -2,6 +2,7 @@
 
 #include "world/location_object.h"
 #include "world/position.h"
+#include "world/ship.h"
 
 #include <cmath>
 
@@ -9,6 +10,8 @@ void SetCentrePosition(dmLocationObject& record, const TVector<double>& point) {
     const SphericalPosition place = SphericalPosition::FromPoint(point);
     record.Altitude = place.distance;
     record.OnGround = 0;
+    if (auto* const ship = dynamic_cast<dmShip*>(&record))
+        ship->StandsOn = {};
     if (place.distance == 0)
         return;
     record.Latitude = place.Latitude;

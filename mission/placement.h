@@ -7,7 +7,7 @@ class dmLocationObject;
 
 // How things that scripts place stand in a location: turned towards or away from its centre.
 
-// Into the record: off the ground. In the centre it keeps its direction.
+// Into the record: off the ground, and off whatever it stood on. In the centre it keeps its direction.
 void SetCentrePosition(dmLocationObject& record, const TVector<double>& point);
 
 // X and Y lie on the sphere around the centre, Z points away from it. In the centre: the location's own axes.

@@ -4,6 +4,7 @@
 #include "objects/asteroid_surfaces.h"
 #include "objects/game_scene.h"
 #include "objects/location.h"
+#include "objects/object_reference.h"
 #include "objects/object_value.h"
 #include "objects/physics/body_frame.h"
 #include "objects/physics/model_tests.h"
@@ -16,6 +17,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 // Where a ship stands, and how others meet it.
 
@@ -121,10 +123,20 @@ bool Ship::StandsOnGround() const {
 }
 
 void Ship::LandAsSaved() {
-    if (IsPlayer() || !GetDescription() || !GetDescription()->OnGround)
+    dmShip* const record = IsPlayer() ? nullptr : GetShipRecord();
+    if (!record || !record->location || (!record->OnGround && record->StandsOn.IsEmpty()))
         return;
-    PlaceOnGround();
-    SetRecordOnGround(false);
+    const N5String floating = std::exchange(record->StandsOn, {});
+    if (record->OnGround) {
+        PlaceOnGround();
+        return SetRecordOnGround(false);
+    }
+    const dmLocationObject* const site = record->location->FindObject(floating.View());
+    auto* const below = site ? dynamic_cast<Collidable*>(FindObjectByDescription(*site)) : nullptr;
+    if (!below)
+        return;
+    parts->gear.PutDown();
+    SetCollidable(below); // it has no weight there that would press it on
 }
 
 static N5mVector FindSlope(TarnLocation& location, const TVector<double>& above, const TVector<double>& up) {

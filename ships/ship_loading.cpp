@@ -65,6 +65,9 @@ void Ship::SaveToDescription() {
     record->Physics |= IsPhysicsEnabled(); // off by a script, but a film may have turned it on since
     record->Burning = IsPlayer() ? HasBurningFire() : IsHullBurning();
     record->Level = parts->pilot.GetLevel();
+    const auto* const site = dynamic_cast<const LiveObject*>(GetCollidable());
+    if (!IsPlayer() && site && site->GetDescription() && !StandsOnGround())
+        record->StandsOn = site->GetDescription()->Name;
     parts->systems.Save(*record);
     parts->docking.Save();
 }
@@ -91,6 +94,8 @@ void Ship::SaveState(dmLocationObject& saved) {
 void Ship::AfterSave(dmLocationObject& saved) {
     if (std::exchange(standsWhileSaved, false) && &saved == GetDescription())
         SetRecordOnGround(false);
+    if (dmShip* const record = GetShipRecord(); &saved == record && HasCollidable())
+        record->StandsOn = {}; // else it isn't back there yet
 }
 
 // Of its middle, in centimetres: loaded and saved again, it is the same. On level ground it is always half of

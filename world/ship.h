@@ -74,6 +74,7 @@ struct dmShipState {
     int LeaderWaitPlayer = 0;
     N5String DockingObjectName; // where it docks; at most DockingNameLength letters
     int DockingCheckPoint = -1;
+    N5String StandsOn; // a port, or whatever else floats in space
     float Overheat = 0;
     float Engines[EngineCount] = {};
     N5mVector LinearVelocity;
@@ -96,9 +97,9 @@ struct dmShipState {
         auto& [AdvancedAutopilot, Energy, TowerAIEnabled, RelaxedNoFuel, OverridePhysics, Physics, Hovers,
                BoosterCharge, Disguise, Hidden, Cloaked, AlwaysInPlayerWorld, Burning, DefenceShield, Hull,
                FakeFire, CabinaRenderElements, DamageNodes, Systems, SystemTimes, Level, LeaderWaitPlayer,
-               DockingObjectName, DockingCheckPoint, Overheat, Engines, LinearVelocity, AngularVelocity,
-               GodsMode, FullGM, FakeAtmoFire, FakeAtmoFireIntensity, Owner, AI, AIQueue, Fuel, Weapons,
-               Upgrades, Cargo, Emblems] = state;
+               DockingObjectName, DockingCheckPoint, StandsOn, Overheat, Engines, LinearVelocity,
+               AngularVelocity, GodsMode, FullGM, FakeAtmoFire, FakeAtmoFireIntensity, Owner, AI, AIQueue,
+               Fuel, Weapons, Upgrades, Cargo, Emblems] = state;
         visit.Rare("AdvancedAutopilot", AdvancedAutopilot);
         visit("Energy", Energy);
         visit("TowerAIEnabled", TowerAIEnabled);
@@ -123,6 +124,7 @@ struct dmShipState {
         visit.Rare("LeaderWaitPlayer", LeaderWaitPlayer);
         visit.Rare("DockingObjectName", DockingObjectName);
         visit("DockingCheckPoint", DockingCheckPoint);
+        visit.Rare("StandsOn", StandsOn);
         visit.Rare("Overheat", Overheat);
         visit("Engines", Engines);
         visit("LinearVelocity", LinearVelocity);

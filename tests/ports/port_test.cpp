@@ -76,8 +76,11 @@ protected:
         made->Name = name;
         made->typeRecord = world->FindEquipment(type);
         made->Hostility = side;
+        BringToLife(added, *record->location->AddObject(std::move(made)));
+    }
+    void BringToLife(Ship& added, dmLocationObject& description) {
         added.SetSynchronous(true);
-        added.InitFromDescription(record->location->AddObject(std::move(made)));
+        added.InitFromDescription(&description);
         game->physicsSolver->AddPhysicalObject(&added);
         game->physicsSolver->AddCollidable(&added);
         added.Instantiate();
@@ -343,6 +346,33 @@ TEST_F(Ports, ParkNobodyInAnother) {
         places[player] = first.GetPosition();
     }
     EXPECT_GT((places[1] - places[0]).Length(), 2 * first.GetRadius());
+}
+
+// Also when a saved game is loaded, or the player comes back: who comes next would land inside them.
+TEST_F(Ports, KeepTheShipsThatStandOnThem) {
+    Ship& before = AddShip("Guest", Friend, {});
+    dmLocationObject& guest = *before.GetDescription();
+    port->ParkShip(before);
+    before.SaveState(guest);
+    game->RemoveTask(&before);
+    game->RemoveTask(port);
+    Build();
+    auto* const ship = new Ship(*game);
+    game->AddTask(ship);
+    BringToLife(*ship, guest);
+    Wait(0.1f);
+    EXPECT_EQ(ship->GetCollidable(), port);
+    EXPECT_EQ(ship->GetGearPosition(), 0);
+    int places = 0;
+    for (int i = 0; i < port->GetParkingPlaceCount(); ++i)
+        places += port->GetParkedShip(i) == ship;
+    EXPECT_EQ(places, 1);
+    ship->SaveState(guest);
+    ship->AfterSave(guest);
+    ship->SetPosition({0, 0, 900}); // it has taken off since
+    ship->SetCollidable(nullptr);
+    Wait(0.1f);
+    EXPECT_FALSE(ship->HasCollidable());
 }
 
 // From all sides, from right above and from below, however the ship lies and whoever flies it. Near the
