@@ -94,6 +94,7 @@ static N5tNode* FindBreakingPart(N5tNode& model, N5tNode* node) {
 void ExplodePart::BindModel() {
     N5tNode* const model = GetShip(*this).GetModelNode();
     part = model ? FindBreakingPart(*model, GetModelNode()) : nullptr;
+    isSolid = part && part->collidable;
 }
 
 void ExplodePart::SwitchOn(const N5mVector& hitPoint) {
@@ -107,8 +108,10 @@ void ExplodePart::SwitchOn(const N5mVector& hitPoint) {
 }
 
 void ExplodePart::Show(bool on) const {
-    if (part)
-        part->enabled = on;
+    if (!part)
+        return;
+    part->enabled = on;
+    part->collidable = on && isSolid;
 }
 
 // ---- Lights

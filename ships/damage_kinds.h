@@ -36,6 +36,7 @@ public:
 private:
     void Show(bool on) const;
     N5tNode* part = nullptr;
+    bool isSolid = false;
 };
 
 // A light goes dark; the key's value says which, counted from 0.

@@ -282,6 +282,26 @@ TEST_F(SeenShips, LoseTheirOwnPartsForGood) {
         }
 }
 
+TEST_F(SeenShips, AreNotHitWhereTheyHaveLostAWing) {
+    Ship& ship = Add("Kestrel");
+    Wait(0.05f);
+    ship.SetOrientation({});
+    const auto isHitAt = [&](const TVector<double>& place) {
+        const TVector<double> middle = ship.GetPosition() + place, up{0, 20, 0};
+        RayHit hit;
+        return ship.TestSegment(middle + up, middle - up, hit, AllCollisionKinds);
+    };
+    const TVector<double> left{-6, 0, -5}, right{6, 0, -5};
+    EXPECT_TRUE(isHitAt(left) && isHitAt(right));
+    ship.SetNodeArmourDamage(2, 200);
+    EXPECT_FALSE(isHitAt(left));
+    EXPECT_TRUE(isHitAt(right));
+    ship.Repair();
+    EXPECT_TRUE(isHitAt(left));
+    game->RemoveTask(&ship);
+    Wait(31);
+}
+
 TEST_F(SeenShips, TurnTheirCannonsWhereTheyAim) {
     Ship& ship = Add("Pelican");
     ship.SetPosition({});
