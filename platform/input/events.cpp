@@ -13,6 +13,18 @@ void MoveMouse(std::uint32_t offset, int distance) {
         InjectInput(InputKind::Mouse, offset, static_cast<std::uint32_t>(distance));
 }
 
+// A touchpad or a smooth wheel turns by parts of a notch: the game would choose another weapon for each.
+void TurnWheel(float notches) {
+    static float turned = 0;
+    if (turned * notches < 0) // the other way
+        turned = 0;
+    constexpr float rounding = 0.01f;
+    turned += notches;
+    const float whole = std::trunc(turned + std::copysign(rounding, turned));
+    turned -= whole;
+    MoveMouse(8, 120 * static_cast<int>(whole));
+}
+
 // The game counts left, right, middle, then the others.
 std::uint32_t MouseButton(std::uint8_t button) {
     if (button == SDL_BUTTON_RIGHT)
@@ -29,7 +41,7 @@ void HandleInputEvent(const SDL_Event& event) {
         MoveMouse(4, event.motion.yrel);
         break;
     case SDL_MOUSEWHEEL:
-        MoveMouse(8, static_cast<int>(std::lround(event.wheel.preciseY * 120)));
+        TurnWheel(event.wheel.preciseY);
         break;
     case SDL_MOUSEBUTTONDOWN:
         ReturnMouse(event.button.windowID);

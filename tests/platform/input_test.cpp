@@ -90,6 +90,26 @@ TEST_F(Input, MouseMovesAndButtons) {
     EXPECT_EQ(ReadAll(*mouse), "0=9 4=-2 12=128 13=128 14=128 15=128 8=-120 ");
 }
 
+TEST_F(Input, SmoothWheelsTurnByWholeNotches) {
+    auto mouse = OpenInputDevice(InputKind::Mouse, window);
+    ASSERT_EQ(mouse->Acquire(), DI_OK);
+    ReadAll(*mouse);
+    SDL_Event event{};
+    event.type = SDL_MOUSEWHEEL;
+    const auto turn = [&](float part, int times) {
+        event.wheel.preciseY = part;
+        for (int i = 0; i < times; ++i)
+            SDL_PushEvent(&event);
+        return ReadAll(*mouse);
+    };
+    EXPECT_EQ(turn(0.1f, 9), "");
+    EXPECT_EQ(turn(0.1f, 11), "8=120 8=120 ");
+    EXPECT_EQ(turn(0.1f, 9), "");
+    EXPECT_EQ(turn(-0.25f, 3), "") << "the other way from the beginning";
+    EXPECT_EQ(turn(-0.25f, 1), "8=-120 ");
+    EXPECT_EQ(turn(2.5f, 2), "8=240 8=360 ");
+}
+
 TEST_F(Input, IsLostWithTheFocus) {
     auto keyboard = OpenInputDevice(InputKind::Keyboard, window);
     ASSERT_EQ(keyboard->Acquire(), DI_OK);
