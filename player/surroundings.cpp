@@ -21,17 +21,6 @@
 
 namespace {
 
-// Buildings have their position at their foot: a frame round that would lie half below the ground.
-Candidate Surround(const LiveObject& object) {
-    Candidate candidate{
-        object.GetPosition(), object.GetRadius(), {}, dynamic_cast<const DynamicShip*>(&object)};
-    if (const N5tNode* const model = object.IsInstantiating() ? nullptr : object.GetModelNode()) {
-        candidate.position = GetModelCentre(object, *model);
-        candidate.radius -= model->centre.Length(); // it was that round the position
-    }
-    return candidate;
-}
-
 // What the groups of targets are called, by their numbers.
 const char* GetPartName(int group, const LiveObject& object, const dmLocationObject& record) {
     static constexpr const char* names[] = {"hud_part_engines",       "hud_part_generator",
@@ -95,7 +84,8 @@ private:
         AddStationParts(object, record);
         if (record.flags == 0 && &record != selected)
             return;
-        Candidate candidate = Surround(object);
+        const auto [middle, radius] = FindFramedPlace(object);
+        Candidate candidate{middle, radius, {}, dynamic_cast<const DynamicShip*>(&object)};
         Mark& mark = candidate.mark;
         mark.object = &object;
         mark.type = record.typeRecord;
@@ -200,6 +190,13 @@ bool IsBehindPlanet(const RunningGame& game, const TVector<double>& position) {
 bool IsHighAbove(const RunningGame& game, const TVector<double>& position) {
     constexpr double high = 50000; // metres
     return position.Length() > game.playerShip->GetPosition().Length() + high;
+}
+
+FramedPlace FindFramedPlace(const LiveObject& object) {
+    const N5tNode* const model = object.IsInstantiating() ? nullptr : object.GetModelNode();
+    if (!model)
+        return {object.GetPosition(), object.GetRadius()};
+    return {GetModelCentre(object, *model), object.GetRadius() - model->centre.Length()};
 }
 
 const dmLocationObject* FindNamesake(const dmLocationObject& record) {

@@ -6,6 +6,7 @@
 #include <vector>
 
 class DynamicShip;
+class LiveObject;
 class RunningGame;
 class dmLocationObject;
 
@@ -20,6 +21,14 @@ struct Candidate {
 // What the player or a script has selected around the player's ship, with the parts of cruisers that are
 // targets, and the location's check points. The ground hides all but what the player has selected.
 std::vector<Candidate> FindCandidates(const RunningGame& game);
+
+// What its frame stands round. Buildings have their position at their foot: a frame round that would lie half
+// below the ground.
+struct FramedPlace {
+    TVector<double> middle;
+    float radius;
+};
+FramedPlace FindFramedPlace(const LiveObject& object);
 
 // The ground lies between it and the player.
 bool IsBehindPlanet(const RunningGame& game, const TVector<double>& position);

@@ -117,8 +117,9 @@ public:
     // On the screen.
     bool IsLarge(const LiveObject& object) const {
         constexpr float small = 0.08f;
-        const float depth = post.Project(object.GetPosition()).depth;
-        return depth > 0 && GetFrameSize(post.view, object.GetRadius(), depth) > small;
+        const auto [middle, radius] = FindFramedPlace(object);
+        const float depth = post.Project(middle).depth;
+        return depth > 0 && GetFrameSize(post.view, radius, depth) > small;
     }
 
 private:
@@ -185,9 +186,9 @@ bool SelectTargetByCursor(ShipTarn& ship) {
         const bool isMarked = record.flags & dmLocationObject::SelectedBold;
         if (record.kind == ObjectKind::LandscapeObject && record.OnGround && !isMarked)
             return; // woods and houses
-        const TVector<double> place = object.GetPosition();
-        const float depth = cursor.GetDepth(place, object.GetRadius(), isMarked ? 1 : 0.3f),
-                    beside = isMarked ? cursor.GetDepth(place, object.GetRadius(), 1, slipped) : -1;
+        const auto [middle, radius] = FindFramedPlace(object);
+        const float depth = cursor.GetDepth(middle, radius, isMarked ? 1 : 0.3f),
+                    beside = isMarked ? cursor.GetDepth(middle, radius, 1, slipped) : -1;
         if (depth > 0)
             found.emplace_back(&object, isMarked ? depth * together : depth);
         else if (beside > 0)
@@ -216,7 +217,7 @@ void SelectGoalByCursor(ShipTarn& ship) {
     ForEachKnown(ship, [&](LiveObject& object, dmLocationObject& record) {
         if (!Fits(TargetKey::Goal, ship, object, record))
             return;
-        if (const float aside = cursor.GetWayAside(object.GetPosition()); aside >= 0)
+        if (const float aside = cursor.GetWayAside(FindFramedPlace(object).middle); aside >= 0)
             nearest.Offer(&record, MultitargetObject::None, aside);
     });
     Select(nearest);

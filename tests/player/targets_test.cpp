@@ -201,6 +201,28 @@ TEST_F(Seat, PointsAtAHouseOnlyWhenAMissionHasMarkedIt) {
     SelectWorldObject(nullptr);
 }
 
+// The key takes what the cursor's frame stands round, not what lies below that.
+TEST_F(Seat, PointsAtABuildingWhereItsFrameStands) {
+    ShipTarn& ship = Sit();
+    dmLocationObject& record = *place.AddObject(std::make_unique<dmStation>());
+    Cruiser port(game);
+    port.InitFromDescription(&record);
+    port.Appear();
+    port.SetOrientation(ship.GetOrientation());
+    N5tGrop model("port", {0, 300, 0}, 100);
+    port.SetModel(&model);
+    for (const auto& [down, chosen] :
+         {std::pair(0.0f, static_cast<dmLocationObject*>(nullptr)), {300.0f, &record}}) {
+        SelectWorldObject(nullptr);
+        port.SetPosition(ship.GetPosition() +
+                         Widen(ToWorld(ship.GetOrientation(), N5mVector{0, -down, 1500})));
+        SelectTargetByCursor(ship);
+        EXPECT_EQ(GetSelectedWorldObject(), chosen) << down;
+    }
+    port.SetModel(nullptr);
+    SelectWorldObject(nullptr);
+}
+
 // Its position is at its foot.
 TEST_F(Seat, FramesAllOfABuildingAndNoGround) {
     Sit();
