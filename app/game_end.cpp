@@ -10,7 +10,7 @@
 // From a running game back to the menu. Nothing of the game is left but the HUD and the font.
 
 void GameApp::ReturnToMainMenu() {
-    requests.returnToMenu = false;
+    requests.returnToMenu = requests.leaveMenu = false; // to the game, asked for in the same moment
     if (!inGame)
         return;
     WaitForModels();

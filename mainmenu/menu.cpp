@@ -211,7 +211,6 @@ void Menu::OnCommand(int command) {
 }
 
 void Menu::EndGame() {
-    game.requests.leaveMenu = false; // to the game, asked for in the same moment
     if (std::exchange(overGame, false))
         gammaBefore.reset(); // it was that of a room in the game
     game.ReturnToMainMenu();

@@ -251,6 +251,15 @@ TEST_F(Pages, TheMainPageStartsAGameThatIsThereAndLeavesTheProgram) {
     EXPECT_TRUE(game->requests.quit);
 }
 
+// Else the next frame would close the main menu, and there would be neither a game nor a menu.
+TEST_F(Pages, EscapeDoesNotLeaveTheMenuAfterAGameThatEndsByItself) {
+    Open(MenuEscape);
+    Type(escape);
+    EXPECT_TRUE(game->requests.leaveMenu);
+    game->ReturnToMainMenu(); // the host has left his session, say
+    EXPECT_FALSE(game->requests.leaveMenu);
+}
+
 TEST_F(Pages, EscapeGoesBackToTheGame) {
     Open(MenuEscape);
     Click("Load game");
