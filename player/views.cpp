@@ -127,6 +127,9 @@ void Views::Look(float time) {
         ship.LeaveTower(); // it is gone
     if (observePitch != 0 || observeYaw != 0)
         observeCentre = false;
+    if (wreckCamera)
+        wreckCamera->Rotate(N5mVector{static_cast<float>(observeYaw), static_cast<float>(observePitch), 0} *
+                            time);
     if (IsOrbit()) {
         orbitPitch = observeCentre ? 0 : WrapAngle(orbitPitch + static_cast<float>(observePitch) * time);
         orbitYaw = observeCentre ? 0 : WrapAngle(orbitYaw + static_cast<float>(observeYaw) * time);

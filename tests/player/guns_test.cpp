@@ -115,6 +115,10 @@ TEST_F(Seat, FightsFromATurretUntilTheEnd) {
     const N5mMatrix view = ship.GetViewMatrix();
     GameApp::OnAction(Action::MouseX, ActionMouseMoved, 20, 0, &game);
     EXPECT_LT(ship.GetViewMatrix().z.DotWith(view.z), 0.9f) << "he looks round his wreck";
+    const N5mMatrix byMouse = ship.GetViewMatrix();
+    GameApp::OnAction(Action::CameraObserve_Right, ActionPressed, 0, 0, &game);
+    ship.views.Look(1);
+    EXPECT_LT(ship.GetViewMatrix().z.DotWith(byMouse.z), 0.9f) << "also by a controller's hat";
     game.DeleteAllTasks();
     game.onBoardComputer.reset();
 }
