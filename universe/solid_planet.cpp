@@ -38,7 +38,7 @@ void SolidPlanet::Advance(float time) {
         TurnGround(static_cast<double>(RotationRate({})) * time);
 }
 
-// While the player is elsewhere nobody moves what stands on the ground: its records go along.
+// While the player is elsewhere nobody moves what turns with the ground: its records go along.
 void SolidPlanet::AdvanceAfar(float time) {
     if (active || !(GetGlobalPhysicsFlags() & TurnWithPlanets))
         return;
@@ -47,14 +47,17 @@ void SolidPlanet::AdvanceAfar(float time) {
     constexpr double least = 2e-5; // radians: the float numbers of an orientation lose less than that
     unturned += angle;
     const double turned = std::abs(unturned) < least ? 0 : std::exchange(unturned, 0);
-    for (std::uint32_t i = 0; i < planet.GetObjectCount(); ++i)
-        if (dmLocationObject& record = *planet.GetObject(i); record.OnGround) {
-            record.Longitude -= angle;
-            if (auto* vehicle = dynamic_cast<dmGroundMateriel*>(&record))
-                vehicle->OrderPoint = TurnWithGlobe(vehicle->OrderPoint, angle);
-            if (turned != 0)
-                record.Orientation.RotateAroundAxis({0, 1, 0}, turned);
-        }
+    for (std::uint32_t i = 0; i < planet.GetObjectCount(); ++i) {
+        dmLocationObject& record = *planet.GetObject(i);
+        const double part = record.OnGround ? 1 : 1 - GetFreePart(record.CentrePosition());
+        if (part == 0)
+            continue;
+        record.Longitude -= part * angle;
+        if (auto* vehicle = dynamic_cast<dmGroundMateriel*>(&record))
+            vehicle->OrderPoint = TurnWithGlobe(vehicle->OrderPoint, angle);
+        if (turned != 0)
+            record.Orientation.RotateAroundAxis({0, 1, 0}, part * turned);
+    }
 }
 
 void SolidPlanet::TurnGround(double angle) {
@@ -69,12 +72,13 @@ float SolidPlanet::SurfaceDistance(const TVector<double>& position, Collidable**
 }
 
 // Whoever is low turns with the ground. From 150 kilometres on it turns below.
+double SolidPlanet::GetFreePart(const TVector<double>& place) const {
+    return std::clamp((GetHeight(place) - 100) * 0.02, 0.0, 1.0);
+}
+
 float SolidPlanet::RotationRate(const TVector<double>& position) const {
     if (!game.GetPlayer())
         return 0;
-    const auto weight = [&](const TVector<double>& place) {
-        return std::clamp((GetHeight(place) - 100) * 0.02, 0.0, 1.0);
-    };
-    return static_cast<float>((weight(position) - weight(game.GetPlayer()->GetPosition())) *
+    return static_cast<float>((GetFreePart(position) - GetFreePart(game.GetPlayer()->GetPosition())) *
                               planet.SpeedRotationAroundAxis);
 }

@@ -21,6 +21,7 @@ protected:
 
 private:
     void TurnGround(double angle);
+    double GetFreePart(const TVector<double>& place) const; // how much the ground turns below it, 0 to 1
 
     bool active = false;
     double unturned = 0; // radians by which the ground has turned and orientations on it haven't yet

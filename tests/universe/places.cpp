@@ -64,6 +64,12 @@ TEST_F(Places, TurnWithWhatStandsOnThemWhileNobodyIsThere) {
     const dmLocationObject& dome = *game->world->FindObject("Greenhouse");
     const double place = dome.Longitude;
     const N5mQuaternion before = dome.Orientation;
+    // Beside each other, though only one of them stands on the ground; and what hangs high above.
+    const dmLocationObject &works = *game->world->FindObject("Ice Works"),
+                           &gate = *game->world->FindObject("Winter Gate"),
+                           &harbour = *game->world->FindObject("Harbour");
+    const double apart = (works.CentrePosition() - gate.CentrePosition()).Length(),
+                 harbourPlace = harbour.Longitude;
     auto* const vehicle =
         static_cast<dmGroundMateriel*>(terna.AddObject(std::make_unique<dmGroundMateriel>()));
     vehicle->OnGround = 1;
@@ -75,6 +81,8 @@ TEST_F(Places, TurnWithWhatStandsOnThemWhileNobodyIsThere) {
     SetGlobalPhysicsFlags(ComputerControlledFlags);
     EXPECT_NEAR(terna.GroundTurn, -0.01, 1e-6);
     EXPECT_NEAR(dome.Longitude + terna.GroundTurn, place, 1e-12);
+    EXPECT_NEAR((works.CentrePosition() - gate.CentrePosition()).Length(), apart, 1);
+    EXPECT_EQ(harbour.Longitude, harbourPlace);
     EXPECT_LT((vehicle->OrderPoint - vehicle->CentrePosition()).Length(), 1) << "the way that it was sent";
     N5mVector ahead, aheadBefore, expected;
     before.RotateVector(aheadBefore, {1, 0, 0});
