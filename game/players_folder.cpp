@@ -23,20 +23,20 @@ void CreateFolders(const std::string& path) {
 
 // What stands before the mark doesn't count.
 std::string ReadPlayersFolder(const char* key) {
+    constexpr char separators[] = "\\/";
     std::string folder;
     if (!IniGetString(folder, "./tarn.ini", "Profiles", key))
         return Beside;
+    if (!folder.empty() && folder.find_last_of(separators) + 1 != folder.size())
+        folder += '\\';
     const std::size_t mark = folder.find(DocumentsMark);
     if (mark == folder.npos)
         return folder;
     const std::string documents = DocumentsFolder();
     if (documents.empty())
         return Beside;
-    constexpr char separators[] = "\\/";
     const std::string below = folder.substr(mark + DocumentsMark.size());
     folder = documents + (below.find_first_of(separators) == 0 ? "" : "\\") + below;
-    if (folder.find_last_of(separators) + 1 != folder.size())
-        folder += '\\';
     CreateFolders(folder);
     return folder;
 }

@@ -84,6 +84,7 @@ TEST(PlayersFolder, FollowsTheDocuments) {
     } cases[] = {
         {"", ""},
         {".\\Profiles\\", ".\\Profiles\\"},
+        {".\\Profiles", ".\\Profiles\\"},
         {"C:\\ignored\\%%MY_DOCS%%\\tarn test\\Saves\\", documents + "\\tarn test\\Saves\\"},
         {"%%MY_DOCS%%tarn test\\Saves", documents + "\\tarn test\\Saves\\"},
     };
