@@ -33,24 +33,35 @@ void OnBoardComputer::Reset() {
 }
 
 bool OnBoardComputer::CanSay(Message message) const {
-    return !muted && sinceSaid[message] >= Pause && std::ranges::find(waiting, message) == waiting.end();
+    return !muted && sinceSaid[message] >= Pause &&
+           std::ranges::find(waiting, message, &Line::message) == waiting.end();
 }
 
-void OnBoardComputer::Say(Message message) {
+void OnBoardComputer::Say(Message message, const Condition& isTrue) {
     if (!CanSay(message))
         return;
     sinceSaid[message] = 0;
-    waiting.push_back(message);
+    waiting.push_back({message, isTrue});
+}
+
+void OnBoardComputer::ForgetWhatIsOver() {
+    std::erase_if(waiting, [this](const Line& line) {
+        const bool isOver = line.isTrue && !line.isTrue();
+        if (isOver) // nobody has heard it: it may begin again
+            sinceSaid[line.message] = Pause;
+        return isOver;
+    });
 }
 
 void OnBoardComputer::Update(float time) {
     for (float& since : sinceSaid)
         since = std::min(since + time, Pause);
+    ForgetWhatIsOver();
     if (voice && voice->HasEnded())
         voice.reset();
     if (voice || waiting.empty())
         return;
-    const Message next = waiting.front();
+    const Message next = waiting.front().message;
     waiting.pop_front();
     voice = std::make_unique<Voice>(GetFile(next));
 }

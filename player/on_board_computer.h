@@ -1,6 +1,7 @@
 #pragma once
 
 #include <deque>
+#include <functional>
 #include <memory>
 
 // The voice of the player's ship. It says one thing after the other, and nothing twice within half a minute.
@@ -81,7 +82,9 @@ public:
     OnBoardComputer();
     ~OnBoardComputer();
 
-    void Say(Message message); // as soon as it is its turn
+    using Condition = std::function<bool()>;
+    // As soon as it is its turn, unless it tells of a state that is over by then.
+    void Say(Message message, const Condition& isTrue = {});
     bool CanSay(Message message) const;
     void SetMuted(bool on) { muted = on; } // what waits already is said nevertheless, and nothing else
 
@@ -92,7 +95,13 @@ private:
     class Voice;
     static constexpr float Pause = 30; // seconds before it repeats itself
 
-    std::deque<Message> waiting;
+    struct Line {
+        Message message;
+        Condition isTrue; // none: for good
+    };
+    void ForgetWhatIsOver();
+
+    std::deque<Line> waiting;
     std::unique_ptr<Voice> voice;
     float sinceSaid[MessageCount];
     bool muted = false;

@@ -21,9 +21,9 @@ SpeakingShip::SpeakingShip(RunningGame& game)
     : Ship(game)
     , app(game) {}
 
-void SpeakingShip::Say(Message message) const {
+void SpeakingShip::Say(Message message, const Condition& isTrue) const {
     if (app.onBoardComputer)
-        app.onBoardComputer->Say(message);
+        app.onBoardComputer->Say(message, WhileHere(isTrue));
 }
 
 bool SpeakingShip::CanSay(Message message) const {
@@ -36,12 +36,14 @@ static std::string WithInputs(const RunningGame& app, const char* textId) {
 }
 
 void SpeakingShip::AddToPager(std::string_view text, const Condition& isTrue) const {
-    if (!app.scenario)
-        return;
-    Pager::Condition isStillTrue;
-    if (isTrue)
-        isStillTrue = [ship = WeakReference<const SpeakingShip>(this), isTrue] { return ship && isTrue(); };
-    app.scenario->pager.Add(text, Pager::News, isStillTrue);
+    if (app.scenario)
+        app.scenario->pager.Add(text, Pager::News, WhileHere(isTrue));
+}
+
+SpeakingShip::Condition SpeakingShip::WhileHere(const Condition& isTrue) const {
+    if (!isTrue)
+        return {};
+    return [ship = WeakReference<const SpeakingShip>(this), isTrue] { return ship && isTrue(); };
 }
 
 void SpeakingShip::ShowOnPager(const char* textId, const Condition& isTrue) const {
@@ -62,7 +64,7 @@ void SpeakingShip::ShowDanger(const char* textId) const {
 void SpeakingShip::TellOfBreak(Message message, const char* textId, const Condition& isTrue) const {
     if (CanSay(message))
         ShowOnPager(textId, isTrue);
-    Say(message);
+    Say(message, isTrue);
 }
 
 void SpeakingShip::OnWeaponDamaged(const Weapon& weapon) {

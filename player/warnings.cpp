@@ -29,7 +29,7 @@ static void WatchFire(const ShipTarn& ship) {
     if (!burns() || !ship.CanSay(OnBoardComputer::BortSystemDamages))
         return;
     ship.ShowOnPager("pager_fire", burns);
-    ship.Say(OnBoardComputer::BortSystemDamages);
+    ship.Say(OnBoardComputer::BortSystemDamages, burns);
 }
 
 void Warnings::Update(float time) {

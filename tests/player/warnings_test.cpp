@@ -166,6 +166,20 @@ TEST_F(Seat, DiesInTheStormsOverThePoles) {
     game.starSystem.reset();
 }
 
+// The voice, too, says one thing after the other, and a repair may come first.
+TEST_F(Seat, HearsNothingOfBreaksThatAreRepaired) {
+    ShipTarn& ship = Sit();
+    for (const bool isRepaired : {true, false}) {
+        game.onBoardComputer->Reset();
+        ship.Say(OnBoardComputer::Rocket);
+        ship.SetSystemDamaged(ShassiSystem, true);
+        if (isRepaired)
+            ship.SetSystemDamaged(ShassiSystem, false);
+        game.onBoardComputer->Update(Frame);
+        EXPECT_EQ(ship.CanSay(OnBoardComputer::ShassiDamaged), isRepaired);
+    }
+}
+
 TEST(OnBoardComputer, RepeatsNothingAtOnce) {
     OnBoardComputer computer;
     computer.SetMuted(true);
