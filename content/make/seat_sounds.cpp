@@ -45,8 +45,9 @@ Sound MakeEngine(const Engine& engine) {
                                                                  1.0f));
     sound.Add(0, 0, hum);
     for (int i = 0; i < 8; ++i)
-        sound.Add({0.25f * static_cast<float>(i), 0.9f, engine.air, engine.air * 1.2f, engine.loudness,
-                   Wave::Noise, 0.4f, i % 2 == 0 ? -0.5f : 0.5f});
+        for (const float side : {-0.5f, 0.5f}) // one after the other they would go from ear to ear
+            sound.Add({0.25f * static_cast<float>(i), 0.9f, engine.air * (1 + 0.02f * side),
+                       engine.air * 1.2f, 0.7f * engine.loudness, Wave::Noise, 0.4f, side});
     sound.SetPeak(engine.peak);
     return sound;
 }
