@@ -106,7 +106,7 @@ void MakeVoices(const Path& content, const Path& game) {
         Sound sound(length);
         for (const Tone& tone : tones)
             sound.Add(tone);
-        sound.SetPeak(0.5f);
+        sound.SetPeak(0.2f); // as loud as who speaks next
         WriteBytes(game / "Sound" / "Phone" / (std::string(name) + ".wav"), sound.WaveFile());
     }
 }
