@@ -92,10 +92,13 @@ RoomPanel::RoomPanel(MenuKit& kit, N5fFont& font)
                                  RollCommand, nullptr, rollLooks));
     const N5wStateTextures looks = GetStates(kit, layout, "Button_texture_");
     const N5wRectangle part = layout.GetTextureRectangle("Button_", looks.normal);
-    for (int i = 0; i < ButtonCount; ++i)
-        buttons[static_cast<std::size_t>(i)] =
+    for (int i = 0; i < ButtonCount; ++i) {
+        N5wButtonWithText*& button = buttons[static_cast<std::size_t>(i)];
+        button =
             AddTo(*panel, new N5wButtonWithText(0, ("Infrastructure Button " + std::to_string(i)).c_str(),
                                                 {0, 1, 0, 1}, part, i, nullptr, looks, &font, {}));
+        MenuBuilder::SetButtonSounds(*button, kit.sounds);
+    }
 }
 
 void RoomPanel::ShowRooms(const dmInterior& interior) {

@@ -177,10 +177,10 @@ Button* MenuBuilder::MakeButton(const N5wRectangle& place, const N5wRectangle& t
     return button;
 }
 
-void MenuBuilder::SetButtonSounds(N5wButton& button, N5wSound* releaseSound) {
-    button.SetSound(0, N5wgWindow::BitSet, &kit.sounds.buttonFocus);
-    button.SetSound(1, N5wgWindow::BitSet, &kit.sounds.buttonPress);
-    button.SetSound(1, N5wgWindow::BitCleared, releaseSound ? releaseSound : &kit.sounds.buttonRelease);
+void MenuBuilder::SetButtonSounds(N5wButton& button, MenuSounds& sounds, N5wSound* releaseSound) {
+    button.SetSound(0, N5wgWindow::BitSet, &sounds.buttonFocus);
+    button.SetSound(1, N5wgWindow::BitSet, &sounds.buttonPress);
+    button.SetSound(1, N5wgWindow::BitCleared, releaseSound ? releaseSound : &sounds.buttonRelease);
 }
 
 N5wButtonWithText* MenuBuilder::AddButton(const std::string& prefix, const ButtonUse& use,
@@ -189,7 +189,7 @@ N5wButtonWithText* MenuBuilder::AddButton(const std::string& prefix, const Butto
     const N5wRectangle part = layout.GetTextureRectangle(prefix, textures.normal);
     auto* button = MakeButton<N5wButtonWithText>(PlaceOnPixels(prefix, part, textures.normal), part, textures,
                                                  prefix + "text", use.command, {0, 0});
-    SetButtonSounds(*button, use.releaseSound);
+    SetButtonSounds(*button, kit.sounds, use.releaseSound);
     return button;
 }
 
@@ -212,7 +212,7 @@ std::vector<N5wButtonWithText*> MenuBuilder::AddButtonColumn(int count, int firs
     for (int i = 0; i < count; ++i) {
         buttons.push_back(MakeButton<N5wButtonWithText>(place, part, textures, Numbered("button%d_text", i),
                                                         firstCommand + i, captionOffset));
-        SetButtonSounds(*buttons.back(), nullptr);
+        SetButtonSounds(*buttons.back(), kit.sounds);
         place.top += interval;
         place.bottom += interval;
     }

@@ -110,6 +110,7 @@ public:
     // The line round frames and lists.
     static void Outline(N5wgWindow& window);
     static void Tighten(N5wListBox& list); // with less air than the main menu's
+    static void SetButtonSounds(N5wButton& button, MenuSounds& sounds, N5wSound* releaseSound = nullptr);
 
     // ---- For elements of other kinds
 
@@ -132,6 +133,5 @@ private:
                        const N5wStateTextures& textures, const std::string& captionKey, int command,
                        const N5wPoint& captionOffset);
     void FinishRowButton(N5wgWindow& button, int index);
-    void SetButtonSounds(N5wButton& button, N5wSound* releaseSound);
     void FinishList(N5wListBox& list);
 };
