@@ -36,10 +36,11 @@ void ShotSounds::Play(const TVector<double>& place) const {
         return;
     const N5mVector heard = listener->ToScene(place);
     const float away = heard.Length();
-    SoundBuffersPoolObject::Element* sound = away < reach.silence ? sounds->FindIdle() : nullptr;
+    const float volume = 1 - std::max(away - reach.full, 0.0f) / (reach.silence - reach.full);
+    SoundBuffersPoolObject::Element* sound = volume > 0 ? sounds->FindFor(volume) : nullptr;
     if (!sound)
         return;
-    sound->buffer->SetVolume(1 - std::max(away - reach.full, 0.0f) / (reach.silence - reach.full));
+    sound->buffer->SetVolume(volume);
     sound->buffer->SetPan(away > 0.01f ? 0.1f * heard.x / away : 0);
     sound->buffer->Rewind();
     sound->buffer->Play();

@@ -66,7 +66,8 @@ public:
     bool IsPlaying() const;
 
     void SetVolume(float volume); // 0..1, times the volumes of the category and of the whole system
-    void SetPan(float pan);       // -1 left .. 1 right
+    float GetVolume() const { return volume; }
+    void SetPan(float pan); // -1 left .. 1 right
 
     float GetLength() const; // seconds, as the positions
     float GetPosition() const;

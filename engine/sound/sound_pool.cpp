@@ -22,6 +22,17 @@ SoundBuffersPoolObject::Element* SoundBuffersPoolObject::FindIdle() {
     return idle == elements.end() ? nullptr : &*idle;
 }
 
+SoundBuffersPoolObject::Element* SoundBuffersPoolObject::FindFor(float volume) {
+    if (Element* const idle = FindIdle())
+        return idle;
+    const auto quietest =
+        std::ranges::min_element(elements, {}, [](const Element& e) { return e.buffer->GetVolume(); });
+    if (quietest == elements.end() || quietest->buffer->GetVolume() >= volume)
+        return nullptr;
+    quietest->buffer->Stop();
+    return &*quietest;
+}
+
 SoundBuffersPoolObject* SoundBuffersPoolManager::Acquire(const SoundPoolParameters& parameters) {
     if (SoundBuffersPoolObject* known = Share(parameters))
         return known;

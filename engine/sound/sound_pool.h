@@ -27,6 +27,9 @@ public:
 
     Element* FindIdle(); // the first that doesn't play; null when all do
 
+    // The same, or else the quietest that plays, stopped, when it is quieter than this.
+    Element* FindFor(float volume);
+
 private:
     std::vector<Element> elements;
 };

@@ -68,7 +68,7 @@ void Voice::Start(bool loop) {
         if (echo)
             echo->Silence();
     }
-    cut = false;
+    cut = cut && justStarted; // what goes on where it was is not cut off
     playing = true;
     looping = loop;
     lastsFor = 0;
@@ -199,10 +199,24 @@ void Voice::AddTo(std::span<float> mix, std::span<const float> sound, Gains want
     }
 }
 
+// Begun anew, it fades beside itself.
+void Voice::MixCutOff(std::span<float> mix, std::uint64_t step) {
+    std::vector<float> sound(mix.size());
+    Resample(cutFrom ? *cutFrom : *samples, sound, cutAt, step);
+    FadeOut(sound);
+    if (IsPlaced())
+        FoldToOneChannel(sound);
+    AddTo(mix, sound, gains);
+    cut = false;
+    cutFrom.reset();
+}
+
 void Voice::Mix(std::span<float> mix, DWORD rate, float dopplerFactor) {
     if (waitsForPlace)
         return;
     const std::uint64_t step = Step(rate, dopplerFactor);
+    if (cut && playing && lastsFor == 0)
+        MixCutOff(mix, step);
     const bool fades = std::exchange(cut, false);
     const std::size_t count = fades ? mix.size() / 2 : Reach(mix.size() / 2, step);
     const Gains wanted = WantedGains();

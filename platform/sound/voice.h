@@ -76,6 +76,7 @@ private:
     void End(bool told);
     void Advance(std::uint64_t distance);
     void Notify(std::size_t from, std::size_t distance) const;
+    void MixCutOff(std::span<float> mix, std::uint64_t step);
     void AddTo(std::span<float> mix, std::span<const float> sound, Gains wanted);
 };
 

@@ -256,3 +256,41 @@ TEST(SoundPool, SharesSetsAndRunsOut) {
     pools.Release(set, 0);
     EXPECT_EQ(Loudness(system), 0);
 }
+
+TEST(SoundPool, GivesTheLouderShotTheQuietestSound) {
+    WriteWave("shot.wav", Steady(1, 0.25));
+    N5sSystem system(IDirectSound8::Pulled);
+    SoundBuffersPoolManager pools;
+    SoundBuffersPoolObject* const set =
+        pools.Acquire({.fileName = "shot.wav", .count = 2, .category = SOUND_EFFECTS});
+    N5sSoundBuffer* played[2];
+    for (int i = 0; i < 2; ++i) {
+        played[i] = set->FindFor(0.1f)->buffer.get();
+        played[i]->SetVolume(i == 0 ? 0.5f : 0.2f);
+        played[i]->Play();
+    }
+    EXPECT_EQ(set->FindFor(0.2f), nullptr);
+    EXPECT_EQ(set->FindFor(0.3f)->buffer.get(), played[1]);
+    EXPECT_TRUE(played[0]->IsPlaying());
+    EXPECT_FALSE(played[1]->IsPlaying());
+    pools.Release(set, 0);
+}
+
+TEST(SoundBuffer, FadesWhenItBeginsAnew) {
+    WriteWave("rising.wav", [] {
+        std::vector<std::int16_t> samples = Steady(1, 0);
+        for (std::size_t i = 0; i < samples.size(); ++i)
+            samples[i] = std::int16_t(std::min<std::size_t>(i, 16000));
+        return samples;
+    }());
+    N5sSystem system(IDirectSound8::Pulled);
+    N5sSoundBuffer sound({"rising.wav", SOUND_EFFECTS, SOUND_WHOLE});
+    sound.Play();
+    const float before = Render(system.Device(), 20480).back();
+    sound.Stop();
+    sound.Rewind();
+    sound.Play();
+    const std::vector<float> after = Render(system.Device(), 512);
+    EXPECT_NEAR(after.front(), before, 0.01) << "a jump clicks";
+    EXPECT_LT(after.back(), 0.02);
+}
