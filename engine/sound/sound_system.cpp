@@ -114,8 +114,11 @@ void N5sSystem::StepBackForSpeech(float time) {
 }
 
 float N5sSystem::GetAudibleVolume(int category) const {
-    const bool stepsBack = category == SOUND_MUSIC || category == SOUND_ENGINES;
-    return GetCategoryVolume(category) * globalVolume * (stepsBack ? background.load() : 1);
+    const float left = background;
+    const float part = category == SOUND_MUSIC || category == SOUND_ENGINES ? left
+                       : category == SOUND_EFFECTS                          ? (1 + left) / 2
+                                                                            : 1;
+    return GetCategoryVolume(category) * globalVolume * part;
 }
 
 std::shared_ptr<const SoundSamples> N5sSystem::Share(const std::string& fileName) {
