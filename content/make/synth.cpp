@@ -123,6 +123,10 @@ void Sound::Hall(float strength) {
         }
         for (std::size_t i = 0; i < Count(); ++i)
             ears[ear][i] = ears[ear][i] * (1 - strength) + wet[i] * strength;
+        // It would be cut off where the sound ends.
+        const std::size_t fading = endless ? 0 : std::min<std::size_t>(Count(), SampleRate / 10);
+        for (std::size_t i = 0; i < fading; ++i)
+            ears[ear][Count() - 1 - i] *= static_cast<float>(i) / static_cast<float>(fading);
     }
 }
 
