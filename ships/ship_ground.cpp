@@ -13,6 +13,7 @@
 #include "ships/ship_events.h"
 #include "ships/ship_parts.h"
 #include "stations/station_kinds.h"
+#include "world/selection.h"
 #include "world/ship.h"
 
 #include <algorithm>
@@ -241,9 +242,11 @@ void Ship::OnCollidableChanged() {
                                           *this);
     // Who lies on the hull of a station hasn't arrived there. Who docks isn't attached.
     const char* const place = exterior && !isManual ? "hull" : "site";
-    if (auto* site = dynamic_cast<LiveObject*>(ground))
+    if (auto* site = dynamic_cast<LiveObject*>(ground)) {
         event.Member(place).Set(MakeObjectValue(site->GetDescription()));
-    else if (const AsteroidSurfaces* field = ground ? GetAsteroids(game) : nullptr)
+        if (IsPlayer() && site->GetDescription() && GetSelectedWorldObject() == site->GetDescription())
+            SelectWorldObject(nullptr); // or the autopilot would bring him back here
+    } else if (const AsteroidSurfaces* field = ground ? GetAsteroids(game) : nullptr)
         TellAsteroid(*field, event);
     N5cVM::Instance()->PostEvent(event);
 }
