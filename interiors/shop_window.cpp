@@ -387,6 +387,7 @@ void ShopWindow::Repair() {
     FillShelves(*trade); // they count the missiles
     stock.list->SetSelection(stockRow);
     owned.list->SetSelection(ownedRow);
+    askedAbout = ""; // its question stands there no longer
     message->SetText(trade->GetReloadPrice() > 0 ? Localise("hud_shop_no_money") : "");
     ShowSelection();
 }

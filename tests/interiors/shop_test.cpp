@@ -126,6 +126,7 @@ TEST(Shop, ChangesShips) {
                   auto* const harbour = new Harbour(game);
                   harbour->GoToRoom(2, 1, true);
                   WaitForRoom(player, "Harbour_Shop");
+                  game.playerShip->SetNodeArmourDamage(4, 200);
                   game.interiorMenu->Show();
                   player.Wait(2);
                   N5wSystem* const menu = game.interiorMenu->GetSystem();
@@ -135,6 +136,12 @@ TEST(Shop, ChangesShips) {
                   for (int clicks = 0; clicks < 2; ++clicks)
                       player.Click(*FindButton(menu, "Buy"));
                   EXPECT_EQ(game.playerShip->GetShipRecord()->Model, "Ship Kestrel") << "he is asked first";
+                  WaitOutDoubleClick();
+                  player.Click(*FindControl<N5wButtonWithText>(menu, [](const N5wButtonWithText& button) {
+                      return button.command == ShopWindow::RepairShip;
+                  }));
+                  player.Click(*FindButton(menu, "Buy"));
+                  EXPECT_EQ(game.playerShip->GetShipRecord()->Model, "Ship Kestrel") << "nobody reads it now";
                   WaitOutDoubleClick();
                   player.Click(*FindButton(menu, "Buy"));
                   EXPECT_EQ(game.playerShip->GetShipRecord()->Model, "Ship Scorpion");
