@@ -103,10 +103,10 @@ void N5cMoveObject::LookAlong(dmLocationObject& record, const N5mVector& directi
 
 // ---- To a point
 
-N5cMoveObjectTo::N5cMoveObjectTo(dmLocationObject& record, const TVector<double>& target, float duration)
+N5cMoveObjectTo::N5cMoveObjectTo(dmLocationObject& record, const TVector<double>& start,
+                                 const TVector<double>& target, float duration)
     : MoveTask(record)
-    , start(FindObjectByDescription(record) ? FindObjectByDescription(record)->GetPosition()
-                                            : record.CentrePosition())
+    , start(start)
     , target(target)
     , heading(ToWorld(GetOrientation(record), {0, 0, 1}))
     , lastHeading(heading)

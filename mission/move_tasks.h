@@ -49,7 +49,8 @@ private:
 // To a point, in a curve that begins the way the object looks.
 class N5cMoveObjectTo final : public MoveTask {
 public:
-    N5cMoveObjectTo(dmLocationObject& record, const TVector<double>& target, float duration);
+    N5cMoveObjectTo(dmLocationObject& record, const TVector<double>& start, const TVector<double>& target,
+                    float duration);
     void Update(float time) override;
     void Store(Storage& storage) const override;
 

@@ -4,6 +4,7 @@
 #include "engine/script/vectors.h"
 #include "game/running_game.h"
 #include "mission/live_objects.h"
+#include "mission/mission.h"
 #include "objects/artificial_object.h"
 #include "objects/physics/body_frame.h"
 #include "player/ship_tarn.h"
@@ -35,6 +36,11 @@ N5cHandle GetPosition(Record& record) { return N5cHandle::New<N5cVector>(FindPla
 N5cHandle GetWorld(Record& record) {
     const PlayerJump* const jump = FindJumpOf(record);
     return ScriptText(jump ? N5String(jump->location) : record.location->Name);
+}
+
+N5cHandle IsOnGround(Record& record) {
+    const PlayerJump* const jump = FindJumpOf(record);
+    return ScriptNumber(jump ? jump->onGround : record.OnGround);
 }
 
 void SetPosition(Record& record, const N5cHandle& value) {
@@ -310,7 +316,7 @@ constexpr ObjectMember Members[] = {
     {.name = "position", .read = ReadLive<GetPosition>, .write = WriteLive<SetPosition>},
     {.name = "orientation", .read = ReadLive<GetOrientation>, .write = WriteLive<SetOrientation>},
     {.name = "world", .read = ReadLive<GetWorld>},
-    {.name = "onGround", .read = ReadField<Record, &Record::OnGround>},
+    {.name = "onGround", .read = ReadLive<IsOnGround>},
     {.name = "onScreen", .read = ReadLive<IsOnScreen>},
     {.name = "travelTime", .read = ReadLive<GetTravelTime>},
     {.name = "isTarget",

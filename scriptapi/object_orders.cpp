@@ -25,7 +25,8 @@ N5cHandle MoveTo(dmLocationObject& record, const Arguments& arguments) {
     const TVector<double>& target = arguments.NeedVector(0, "object.moveto");
     KeepChange(record);
     if (Mission* mission = GetRunningMission())
-        mission->tasks.Insert(std::make_unique<N5cMoveObjectTo>(record, target, arguments.Float(1)));
+        mission->tasks.Insert(
+            std::make_unique<N5cMoveObjectTo>(record, FindPlace(record), target, arguments.Float(1)));
     return {};
 }
 

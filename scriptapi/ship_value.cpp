@@ -230,6 +230,10 @@ N5cHandle Leave(Record& record, const Arguments&) {
 }
 
 N5cHandle PutOnGround(Record& record, const Arguments&) {
+    if (PlayerJump* const jump = FindJumpOf(record)) {
+        jump->onGround = true;
+        return {};
+    }
     record.OnGround = 1; // a ship that is being loaded lands as soon as it can
     if (Ship* ship = FindShip(record)) {
         record.Altitude = ship->GetDistanceFromCentre(); // not above the ground, as when it was saved there

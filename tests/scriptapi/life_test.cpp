@@ -114,7 +114,9 @@ TEST_F(Life, ScriptsGoOnWhereTheyHaveSentThePlayer) {
     Run("scenario.explosion(p.position, 9); scenario.landExplosion(p.position);");
     EXPECT_FALSE(game->FindTask<MegaExplosion>()) << "it would go off where he has been";
     Run("scenario.jump('Shards', vector(0, 0, 5000), true);");
-    Check({{"p.landed", "1"}, {"p.height", "0"}, {"p.speed", "0"}});
+    Check({{"p.landed", "1"}, {"p.onGround", "1"}, {"p.height", "0"}, {"p.speed", "0"}});
+    Run("scenario.jump('Shards', vector(0, 0, 5000)); p.setOnGround();");
+    Check({{"p.landed", "1"}, {"p.onGround", "1"}});
     Run("scenario.jump('Terna', vector(0, 0, 5000), false, 0, 'Harbour', 0, 'Barge');"
         "p.weapons.add('Gun', 'primary'); scenario.enableRoom('Bar', 0);");
     Check({{"p.ship_type", "Barge"}, {"p.weapons.count", "1"}});
