@@ -64,9 +64,11 @@ void GameApp::LoadProfileSettings() {
     details.bits = static_cast<std::uint32_t>(whole("Graphics", "SupportDetail", -1));
 
     profile.use3dSounds = whole("Sound", "Use3dSoundEffects", 1) != 0;
-    if (N5sSystem::Get())
+    if (N5sSystem* const sounds = N5sSystem::Get()) {
+        sounds->Set3DEnabled(profile.use3dSounds);
         for (const VolumeSetting& volume : volumeSettings)
             volume.Set(number("Sound", volume.key, volume.defaultValue));
+    }
 
     profile.primaryInput = whole("Input", "PrimaryInput", 0);
     profile.useForceFeedback = whole("Input", "UseFFB", 0) != 0;

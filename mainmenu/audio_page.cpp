@@ -1,6 +1,7 @@
 #include "mainmenu/audio_page.h"
 
 #include "engine/gui/system.h"
+#include "engine/sound/sound_system.h"
 #include "game/profile.h"
 #include "game/running_game.h"
 #include "platform/files.h"
@@ -125,5 +126,6 @@ void AudioPage::SaveSoundSettings() {
     for (const VolumeSetting& volume : volumeSettings)
         WriteProfileString(file, "Sound", volume.key, std::to_string(volume.Get()));
     game.profile.use3dSounds = use3dSounds->IsOn();
+    N5sSystem::Get()->Set3DEnabled(game.profile.use3dSounds);
     WriteProfileString(file, "Sound", "Use3dSoundEffects", std::to_string(int(game.profile.use3dSounds)));
 }

@@ -218,7 +218,7 @@ void N5sSoundBuffer::ApplyVolume() {
 
 void N5sSoundBuffer::SetPan(float pan) {
     if (flags & SOUND_PAN)
-        device->SetPan(LONG(10000 * std::clamp(pan, -1.0f, 1.0f)));
+        device->SetPan(system.Is3DEnabled() ? LONG(10000 * std::clamp(pan, -1.0f, 1.0f)) : 0);
 }
 
 float N5sSoundBuffer::GetLength() const { return float(double(size) / format.nAvgBytesPerSec); }
@@ -270,13 +270,23 @@ N5sSound3D::N5sSound3D(const N5sSoundBuffer& sound)
     : buffer(sound.flags & SOUND_3D ? sound.device : nullptr) {}
 
 void N5sSound3D::SetPosition(float x, float y, float z, int apply) {
-    if (buffer)
-        buffer->SetPosition(x, y, z, apply & AtOnce ? DS3D_IMMEDIATE : DS3D_DEFERRED);
+    if (!buffer)
+        return;
+    const DWORD when = apply & AtOnce ? DS3D_IMMEDIATE : DS3D_DEFERRED;
+    if (RunningSystem().Is3DEnabled())
+        buffer->SetPosition(x, y, z, when);
+    else
+        buffer->SetPosition(0, 0, std::hypot(x, y, z), when);
 }
 
 void N5sSound3D::SetVelocity(float x, float y, float z, int apply) {
-    if (buffer)
-        buffer->SetVelocity(x, y, z, apply & AtOnce ? DS3D_IMMEDIATE : DS3D_DEFERRED);
+    if (!buffer)
+        return;
+    const DWORD when = apply & AtOnce ? DS3D_IMMEDIATE : DS3D_DEFERRED;
+    if (RunningSystem().Is3DEnabled())
+        buffer->SetVelocity(x, y, z, when);
+    else
+        buffer->SetVelocity(0, 0, 0, when);
 }
 
 void N5sSound3D::SetMinDistance(float distance, int apply) {

@@ -28,6 +28,10 @@ public:
     void SetGlobalVolume(float volume);
     void SetSoundEnabled(bool enabled); // off: silence, and volumes that are set meanwhile are forgotten
 
+    // Off: both ears hear the same and no pitch changes, but what is far away is quieter all the same.
+    void Set3DEnabled(bool on) { is3DEnabled = on; }
+    bool Is3DEnabled() const { return is3DEnabled; }
+
     // While paused no sound starts, but for those with SOUND_DURING_PAUSE; the others start with the
     // resumption.
     bool IsPaused() const;
@@ -40,7 +44,8 @@ public:
     void SetDopplerFactor(float factor);
     void Update3DSounds(); // once a frame: applies the deferred places
 
-    // Once a frame, with its seconds: music and engines are lower while somebody speaks.
+    // Once a frame, with its seconds: music and engines are lower while somebody speaks, shots and the like a
+    // little.
     void StepBackForSpeech(float time);
 
     IDirectSound8& Device() { return device; } // tests render through it
@@ -59,7 +64,7 @@ private:
     std::array<std::atomic<float>, 32> categoryVolumes;
     std::atomic<float> globalVolume = 1;
     std::atomic<float> background = 1; // what speech leaves of music and engines
-    std::atomic<bool> enabled = true;
+    std::atomic<bool> enabled = true, is3DEnabled = true;
     std::atomic<bool> paused = false;
 
     // Held while listeners are called, and taken before the other locks. A thread whose listener deleted its

@@ -73,6 +73,26 @@ TEST(SoundBuffer, LeavesRoomForSpeech) {
     }
 }
 
+TEST(SoundBuffer, IsTheSameInBothEarsWithout3D) {
+    WriteWave("steady.wav", Steady(10, 0.5));
+    N5sSystem system(IDirectSound8::Pulled);
+    N5sSoundBuffer placed({"steady.wav", SOUND_EFFECTS, SOUND_3D | SOUND_WHOLE}),
+        panned({"steady.wav", SOUND_EFFECTS, SOUND_PAN | SOUND_WHOLE});
+    for (const bool on : {true, false}) {
+        system.Set3DEnabled(on);
+        N5sSound3D(placed).SetPosition(2, 0, 0, N5sSound3D::AtOnce);
+        panned.SetPan(0.1f);
+        for (N5sSoundBuffer* sound : {&placed, &panned}) {
+            sound->Play(true);
+            const std::vector<float> heard = Render(system.Device(), 1000);
+            EXPECT_EQ(heard[1998] < heard[1999], on);
+            EXPECT_GT(heard[1999], 0.2f);
+            sound->Stop();
+            Render(system.Device(), 1000);
+        }
+    }
+}
+
 TEST(SoundBuffer, WaitsForPauses) {
     WriteWave("steady.wav", Steady(1, 0.5));
     N5sSystem system(IDirectSound8::Pulled);
