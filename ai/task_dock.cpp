@@ -149,7 +149,8 @@ private:
         Arrival arrival;
         arrival.radius = 100;
         arrival.speed = 10;
-        if (hasBerth && !FlyThere(station.ToLocation(berth), arrival))
+        arrival.turnsFirst = true;
+        if (hasBerth && !SteerToPoint(station.ToLocation(berth), arrival))
             return;
         owner->Decelerate();
         SetAfterburnerWanted(false);
@@ -162,7 +163,8 @@ private:
         Arrival arrival;
         arrival.radius = 200;
         arrival.speed = DockingSpeed;
-        if (FlyThere(station.ToLocation(station.GetEntry()), arrival))
+        arrival.turnsFirst = true;
+        if (SteerToPoint(station.ToLocation(station.GetEntry()), arrival))
             stage = 1;
         constexpr double near = 2000;
         const TVector<double> first = station.ToLocation(station.GetCheckPoints()[0].position);
@@ -180,7 +182,8 @@ private:
         Arrival arrival;
         arrival.radius = std::max(points[next].radius, 5.0f);
         arrival.speed = speedLimit;
-        const bool passed = FlyThere(station.ToLocation(points[next].position), arrival);
+        arrival.turnsFirst = true;
+        const bool passed = SteerToPoint(station.ToLocation(points[next].position), arrival);
         SetAfterburnerWanted(false);
         if (passed) {
             ++stage;
@@ -189,34 +192,11 @@ private:
         return passed && next == last;
     }
 
-    bool FlyThere(const TVector<double>& point, const Arrival& arrival) {
-        return !TurnsFirst(point, arrival.radius) && SteerToPoint(point, arrival);
-    }
-
-    // As he takes off, and until he is out of the air.
-    bool IsFarBelow(const TVector<double>& point) const {
-        constexpr double far = 20000; // metres
-        return (GetShip().nearSurface || IsInAir()) && (point - GetShip().GetPosition()).Length() > far;
-    }
-
-    // A freighter would circle round a point beside it for ever. From the ground the way leads straight up
-    // first.
-    bool TurnsFirst(const TVector<double>& point, float radius) {
-        constexpr float straight = 0.9f;
-        const Ship& ship = GetShip();
-        const N5mVector way = (point - ship.GetPosition()).ToFloat();
-        if (IsFarBelow(point) || way.Length() < radius ||
-            ToBody(ship.GetOrientation(), WithLength(way, 1)).z > straight || !IsWayFree(way))
-            return false;
-        owner->Decelerate();
-        TurnToward(way);
-        return true;
-    }
-
     // Its floor is where the station's is.
     void LieLike(const Exterior& station) {
+        constexpr double far = 20000; // metres
         const Ship& ship = GetShip();
-        if (IsFarBelow(station.GetPosition()))
+        if ((station.GetPosition() - ship.GetPosition()).Length() > far)
             return;
         const N5mVector up = ToBody(ship.GetOrientation(), ToWorld(station.GetOrientation(), {0, 1, 0}));
         owner->helm.Roll(-std::atan2(up.x, up.y));

@@ -222,8 +222,6 @@ bool TaskFlyTo::IsWayFree(const N5mVector& offset) {
     return start.Length() < top || (start + way * lowest).Length() >= top;
 }
 
-bool TaskFlyTo::IsInAir() const { return GetShip().GetPosition().Length() < GetTopOfAir(GetShip()); }
-
 // Metres that the orbital engine needs to get down to a speed, with some to spare.
 float TaskFlyTo::GetOrbitalWay(float speed) const {
     const ShipEngine& engine = GetShip().GetEngine(FwdOrbital);
@@ -306,8 +304,13 @@ bool TaskFlyTo::SteerToPoint(const TVector<double>& target, const Arrival& arriv
     const TVector<double> aim = brakes ? target : FindWaypoint(target, margins);
     if (regime == Direct && (aim - ship.GetPosition()).Length() < arrival.radius)
         return BrakeTo(arrival.speed);
+    constexpr float straight = 0.95f, near = 20000; // metres
     const Course course = Head(aim, ComeDownTo(aim, arrival.minimumHeight), true);
-    if (!ComesOff())
+    if (ComesOff())
+        return false;
+    if (arrival.turnsFirst && regime == Direct && course.distance < near && course.ahead < straight)
+        owner->Decelerate();
+    else
         Drive(course, arrival);
     return false;
 }

@@ -16,6 +16,7 @@ protected:
         float radius = 0;           // metres
         float speed = AnySpeed;     // metres per second
         float minimumHeight = 1000; // above the ground on the way
+        bool turnsFirst = false;    // on the spot: a freighter would circle round a near point for ever
     };
     // A frame's steering. True: it is there, and nothing was steered.
     bool SteerToPoint(const TVector<double>& target, const Arrival& arrival);
@@ -27,7 +28,6 @@ protected:
 
     // Nothing is on the straight way there, and no planet either.
     bool IsWayFree(const N5mVector& offset);
-    bool IsInAir() const; // or so low that there could be some
     float GetOrbitalWay(float speed) const;
     float GetPlanetaryWay(float whole) const;
 

@@ -78,7 +78,8 @@ private:
         const N5mVector place = PlaceInPort(port);
         const float reach = port.GetRadius();
         const N5mVector aside{place.x, place.y, 0};
-        const bool isOut = aside.Length() > reach || place.z > reach;
+        constexpr float farBelow = -2000; // metres
+        const bool isOut = aside.Length() > reach || place.z > reach || place.z < farBelow;
         if ((isOut || place.z < 0) && std::exchange(isUnderDeck, false))
             StopSinking();
         if (isOut)
@@ -86,14 +87,9 @@ private:
         if (place.z < 0) {
             const TVector<double> goal =
                 port.ToLocation(WithLength(aside, 2 * reach) + N5mVector{0, 0, place.z});
-            const N5mVector way = WithLength((goal - GetShip().GetPosition()).ToFloat(), 1);
-            constexpr float almost = 0.95f; // else he would fly up into it while he turns
-            if (ToWorld(GetShip().GetOrientation(), {0, 0, 1}).DotWith(way) > almost) {
-                SteerToPoint(goal, {});
-            } else {
-                HoldStill();
-                TurnToward(way);
-            }
+            Arrival arrival;
+            arrival.turnsFirst = true; // he would fly up into it
+            SteerToPoint(goal, arrival);
             return true;
         }
         HoldStill();
