@@ -42,13 +42,16 @@ bool IsBrakedByAir(const Ship& ship, const TVector<double>& aim) {
 // leads through its clouds. A giant's crush ships, so one comes from above to an aim in its air, too.
 // Metres from the centre; 0 where the straight way is good.
 double FindLowestWay(const Ship& ship, const TVector<double>& aim) {
+    constexpr double far = 200'000; // metres
     const TarnLocation* const place = ship.game.starSystem.get();
     const TVector<double> position = ship.GetPosition();
-    if (!place || place->AvoidanceMargin() <= 0 || aim.DotWith(position) >= position.LengthSquared())
-        return 0;
     const double top = GetTopOfAir(ship);
     const bool isInAir = aim.Length() <= top + WaypointRadius;
-    return isInAir && IsBrakedByAir(ship, aim) ? 0 : std::min(aim.Length(), top);
+    if (!place || place->AvoidanceMargin() <= 0 || (isInAir && IsBrakedByAir(ship, aim)))
+        return 0;
+    if ((aim - position).Length() > far) // through air it would take minutes
+        return top;
+    return aim.DotWith(position) >= position.LengthSquared() ? 0 : std::min(aim.Length(), top);
 }
 
 // Of the storms that the player's ship flies over, and has to leave behind before it comes down. Metres from
@@ -165,7 +168,7 @@ TaskFlyTo::Course TaskFlyTo::Head(const TVector<double>& aim, float minimumHeigh
     const TVector<double> position = ship.GetPosition();
     const N5mVector offset = (aim - position).ToFloat();
     const float distance = offset.Length();
-    const double near = regime == Descend ? 0.2 : 0.4363323; // radians, as seen from the planet's centre
+    constexpr double near = 0.05; // radians, as seen from the planet's centre
     aims.Clear();
     aims.Add(aim);
     WayLimits limits{minimumHeight, GetTopOfStorms(ship, aim), &aims};
