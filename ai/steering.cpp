@@ -154,10 +154,19 @@ public:
         }
     }
 
+    // Metres above the ground here, or where a hill comes before it could pull up.
+    float FindHeight() const {
+        constexpr float soon = 2; // seconds
+        const N5mVector up = ship.GetLocalUp(), way = ship.GetVelocity() * soon;
+        const TVector<double> place = position + Widen(way - up * way.DotWith(up));
+        return std::min(ship.altitude, ship.game.starSystem->SurfaceDistance(place, nullptr));
+    }
+
     void KeepHeight(float least) {
-        if (least <= 0 || ship.altitude >= least)
+        const float height = least > 0 ? FindHeight() : least;
+        if (height >= least)
             return;
-        const float missing = (least - ship.altitude) / least;
+        const float missing = (least - height) / least;
         way.heading = WithLength(way.heading + ship.GetLocalUp() * (2 * missing), 1);
         way.clearance = std::min(way.clearance, ship.altitude);
     }

@@ -232,15 +232,25 @@ float TaskFlyTo::GetOrbitalWay(float speed) const {
            GetShip().GetExtraEngine().spaceFactor;
 }
 
-// Metres per second. Among rocks one sees many a one only when one has turned away from another: whoever
-// trusts his autopilot flies no faster than the nearest is away. Other pilots take their chances.
+// Metres per second. Among rocks one sees many a one only when one has turned away from another, and so it is
+// with hills where no air keeps ships slow: whoever trusts his autopilot flies no faster than the nearest is
+// away. Other pilots take their chances.
 float TaskFlyTo::GetSpeedAmongRocks() const {
     constexpr float slowest = 100;
+    Ship& ship = GetShip();
+    const TarnLocation* const place = ship.game.starSystem.get();
+    if (!place || !ship.IsPlayer() || ship.GetExtraEngine().spaceFactor < 1)
+        return std::numeric_limits<float>::max();
+    return std::max(std::min(ship.altitude, ship.beltDistance), slowest);
+}
+
+// Metres to the ground where the nose points. It may have to turn for seconds, and flies there meanwhile.
+float TaskFlyTo::GetRoomAhead() const {
     const Ship& ship = GetShip();
     const TarnLocation* const place = ship.game.starSystem.get();
-    if (!place || !ship.IsPlayer())
-        return std::numeric_limits<float>::max();
-    return std::max(place->GetAsteroids() ? ship.altitude : ship.beltDistance, slowest);
+    const float sinking = -ToWorld(ship.GetOrientation(), {0, 0, 1}).DotWith(ship.GetLocalUp());
+    const bool isFree = !place || place->GetAsteroids() || sinking <= 0;
+    return isFree ? std::numeric_limits<float>::max() : ship.altitude / sinking;
 }
 
 // Metres that are left to the planetary engine. One that is broken would take minutes for them.
@@ -339,9 +349,10 @@ void TaskFlyTo::Drive(const Course& course, const Arrival& arrival) {
     const bool enRoute = regime != Direct;
     const float speed = ship.GetSpeed(), bearable = GetSpeedAmongRocks(),
                 limit = std::min(speedLimit < 0 ? (speed + 1) * 2 : speedLimit, bearable);
-    const float stopping = GetOrbitalWay(std::max(arrival.speed, 0.0f));
-    const bool hasRoom = bearable > 1.3f * DynamicShip::SlowestOrbitalSpeed &&
-                         stopping + GetPlanetaryWay(5000) < course.clearance;
+    const float stopping = GetOrbitalWay(std::max(arrival.speed, 0.0f)),
+                room = std::min(course.clearance, GetRoomAhead());
+    const bool hasRoom =
+        bearable > 1.3f * DynamicShip::SlowestOrbitalSpeed && stopping + GetPlanetaryWay(5000) < room;
     const bool usesOrbital =
         (enRoute && course.ahead > 0.9f) ||
         (speed < limit && hasRoom && ship.GetEngine(FwdOrbital).GetThrustFraction() < 0.875f);
@@ -354,8 +365,8 @@ void TaskFlyTo::Drive(const Course& course, const Arrival& arrival) {
     constexpr float tooFast = 1.1f; // times what is allowed
     owner->RequestEngine(FwdPlanetary, speed < limit);
     owner->RequestEngine(RevPlanetary, speed > tooFast * limit);
-    UseOrbital(usesOrbital, !enRoute && (stopping + GetPlanetaryWay(4000) >= course.clearance ||
-                                         speed > tooFast * bearable));
+    UseOrbital(usesOrbital,
+               !enRoute && (stopping + GetPlanetaryWay(4000) >= room || speed > tooFast * bearable));
 }
 
 // Neither what is in the way nor the aim itself is too near for its speed.

@@ -30,6 +30,7 @@ protected:
     bool IsWayFree(const N5mVector& offset);
     float GetOrbitalWay(float speed) const;
     float GetPlanetaryWay(float whole) const;
+    float GetRoomAhead() const;
 
     float speedLimit = -1; // metres per second; below 0 there is none
 

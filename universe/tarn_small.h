@@ -14,6 +14,9 @@ public:
     void DrawUnseen() override;
     bool StandsOnGround() const override { return body.IsLow(); }
     void PrepareSurfaceAt(const TVector<double>& position) override { body.Prepare(position); }
+    float AvoidanceMargin() const override { // over its highest mountain
+        return 2 + static_cast<float>(ground.GetMap().GetHighest() / 1000);
+    }
 
 protected:
     EffectHaze GetHazeBefore(const TVector<double>& position) const override;
