@@ -278,7 +278,9 @@ bool TaskFlyTo::Sprints(const Course& course, float arrivalRadius) {
     const float steepness = std::abs(ToWorld(ship.GetOrientation(), {0, 0, 1}).DotWith(ship.GetLocalUp()));
     const float freedom = std::clamp((ship.altitude - hilly) / (high - hilly), steepness, 1.0f);
     const float speed = 1.2f * std::pow(room, 0.75f) * freedom;
-    if (speed <= ship.GetEngine(FwdPlanetary).maximum) // which brakes by its own rules
+    const ShipEngine& planetary = ship.GetEngine(FwdPlanetary);
+    const float braking = 0.55f * GetLoad(ship) * planetary.acceleration * planetary.maximum; // metres
+    if (speed <= planetary.maximum || way <= braking) // which brakes by its own rules
         return false;
     ship.sprintRequest = speed;
     return true;
