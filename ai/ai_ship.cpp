@@ -233,7 +233,8 @@ void AIShip::StepTasks(float time) {
 
 void AIShip::HeedAir() {
     constexpr float hot = 0.2f, dense = 0.3f;
-    if (!tasks.empty() && ship.GetAtmosphereHeat() > hot && ship.sprintRequest == 0) {
+    const bool isInAir = ship.GetExtraEngine().airDensity > 0; // beside a star he would stay in its heat
+    if (!tasks.empty() && isInAir && ship.GetAtmosphereHeat() > hot && ship.sprintRequest == 0) {
         Decelerate();
         ship.SetAfterburner(false);
     }
