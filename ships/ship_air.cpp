@@ -40,7 +40,8 @@ void ShipAir::LookAround() {
         space.atmosphereFactor = location->AtmosphereFactor(place);
         space.bodyRadius = location->Radius() * 1000;
         if (ship.IsPlayer()) {
-            if (location->HasStar())
+            const auto* const body = dynamic_cast<const dmPlanet*>(location->GetDescription());
+            if (body && body->Type == dmPlanet::Star) // not over a planet beside it
                 space.extraAcceleration = location->Gravity(place);
             else if (!ship.IsComputerControlled())
                 space.gravity = location->Gravity(place);
