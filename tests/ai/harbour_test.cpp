@@ -356,4 +356,28 @@ TEST_P(Harbour, LetsInWhoComesFromTheGroundFarAway) {
     }
 }
 
+// He stood still between two headings: down to it, and along the ground.
+TEST_P(Harbour, LetsInWhoComesFromAboveIt) {
+    constexpr double radius = 900'000;
+    auto moon = std::make_unique<Moon>(radius, 0);
+    moon->description = &place;
+    game.starSystem = std::move(moon);
+    OpenDock().SetPosition(At(0, 0, 0, radius + 4000));
+    Ship& guest = AddPilot("guest", At(0, 0, -8000, radius + 9500), "'Dock', {'Target' => 'harbour'}");
+    TakeEvents();
+    FlyAt(GetParam(), 200, [&] { return guest.GetAI().GetTaskCount() > 0; });
+    EXPECT_EQ(TakeEvents(), "Dock ");
+}
+
+TEST_P(Harbour, IsReachedFromTheGroundBelowIt) {
+    Plate& plate = Open(std::make_unique<dmPort>(), new Plate(game));
+    plate.SetOrientation(N5mQuaternion().SetAxisAngle({1, 0, 0}, -M_PI / 2)); // its Z is the location's Y
+    plate.SetPosition(At(0, 0, 0, Ground + 600'000));
+    solver.AddCollidable(&plate);
+    auto& ship =
+        AddPilot<OwnShip>("guest", At(0, 0, 0, Ground + 10), "'LandOnPort', {'Target' => 'harbour'}");
+    FlyAt(GetParam(), 400, [&] { return ship.GetAI().GetTaskCount() > 0; });
+    EXPECT_EQ(ship.GetCollidable(), &plate);
+}
+
 INSTANTIATE_TEST_SUITE_P(Frames, Harbour, testing::Values(20, 60, 200));

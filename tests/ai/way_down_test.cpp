@@ -241,6 +241,70 @@ TEST_P(WaysDown, EndSlowlyWithHeavyCargo) {
     }
 }
 
+// A freighter is slow, and needs half a minute to stop when it is laden.
+TEST_P(WaysDown, EndSlowlyCloseBesideWhatHangsInTheAir) {
+    struct Laden final : OwnShip {
+        using OwnShip::OwnShip;
+        float GetMass() const override { return 3 * OwnShip::GetMass(); }
+    };
+    const Ship& goal = AddKind("Mule", At(0, 0, 15'000, Ground + 95'000));
+    auto& ship = AddKind<Laden>("Mule", At(0, 0, 0, Ground + 5000));
+    Order(ship, "'FlyToObject', {'Target' => '" + std::string(goal.GetDescription()->Name.View()) +
+                    "', 'Hover' => true}");
+    double nearest = 1e9;
+    FlyAt(GetParam(), 200, [&] {
+        nearest = std::min(nearest, (ship.GetPosition() - goal.GetPosition()).Length());
+        return ship.GetAI().GetTaskCount() > 0;
+    });
+    EXPECT_GT(nearest, 30);
+    EXPECT_EQ(ship.GetDamageRatio(), 0);
+}
+
+// The orbital engine drives it where its nose points, and that may take seconds to turn.
+TEST_P(WaysDown, DontEndInTheGroundOfMoons) {
+    constexpr double radius = 900'000;
+    auto moon = std::make_unique<Moon>(radius, 0);
+    moon->description = &place;
+    game.starSystem = std::move(moon);
+    auto& ship = AddKind<OwnShip>("Mule", At(0, 0, 0, radius + 8000));
+    ship.SetOrientation(N5mQuaternion().SetAxisAngle({1, 0, 0}, M_PI / 3)); // it looks down
+    ship.GetAI().FlyToPoint(At(0, 0, -90'000, radius + 8000));
+    FlyAt(GetParam(), 200, [&] { return ship.GetAI().GetTaskCount() > 0; });
+    EXPECT_EQ(ship.GetAI().GetTaskCount(), 0);
+    EXPECT_EQ(ship.GetDamageRatio(), 0);
+}
+
+// Along the horizon, not hundreds of kilometres above it.
+TEST_P(WaysDown, KeepCloseToThePlanet) {
+    auto& ship = AddKind<OwnShip>("Kestrel", At(0, 0, 0, Ground + 1.2 * Air));
+    const double angle = 1, far = Ground + 1.2 * Air;
+    ship.GetAI().FlyToPoint(At(0, 0, far * std::sin(angle), far * std::cos(angle)));
+    double highest = 0;
+    FlyAt(GetParam(), 950, [&] {
+        highest = std::max(highest, ship.GetPosition().Length() - Ground);
+        return ship.GetAI().GetTaskCount() > 0;
+    });
+    EXPECT_EQ(ship.GetAI().GetTaskCount(), 0);
+    EXPECT_LT(highest, 1.3 * Air);
+}
+
+// He stood still in its heat, as if there were air that had to brake him.
+TEST_P(WaysDown, LeadAwayFromStars) {
+    struct Star final : Moon {
+        using Moon::Moon;
+        bool HasStar() const override { return true; }
+        float Heat(const TVector<double>&) const override { return 0.9f; }
+    };
+    constexpr double radius = 40'000'000;
+    auto star = std::make_unique<Star>(radius, 0);
+    star->description = &place;
+    game.starSystem = std::move(star);
+    auto& ship = AddKind<OwnShip>("Kestrel", At(0, 0, 0, radius + 300'000));
+    ship.GetAI().FlyToPoint(At(0, 0, 0, radius + 800'000));
+    FlyAt(GetParam(), 120, [&] { return ship.GetAI().GetTaskCount() > 0; });
+    EXPECT_EQ(ship.GetAI().GetTaskCount(), 0);
+}
+
 TEST_P(WaysDown, EndWhenTheGoalFliesUp) {
     Ship& leader = AddKind("Kestrel", At(0, 0, 300'000, Ground + 95'000));
     const std::string name = "Kestrel" + std::to_string(count);
