@@ -70,6 +70,8 @@ ShopWindow::ShopWindow(RunningGame& game, MenuKit& kit)
     };
     purchase = addButton("Button_purchase_", BuySelected, "text_Button_purchase");
     sale = addButton("Button_sell_", SellSelected, "text_Button_sell_text");
+    purchase->question = {message, [this] { return FindQuestion(true); }};
+    sale->question = {message, [this] { return FindQuestion(false); }};
     build.AddButton("Button_close_window_", {Exit});
     if (build.layout.HasElement("Button_repair_")) {
         repair = build.AddButton("Button_repair_", {RepairShip});
@@ -138,7 +140,6 @@ bool ShopWindow::OnCommand(std::intptr_t command) {
     case SelectStock:
     case SelectOwned:
         (command == SelectStock ? owned : stock).list->SetSelection(-1);
-        askedAbout = "";
         ShowSelection();
         return true;
     case RepairShip:
@@ -184,7 +185,6 @@ const Trade::Row* ShopWindow::Shelf::GetSelected() const {
 
 void ShopWindow::ShowCategory(Trade::Category newCategory) {
     category = newCategory;
-    askedAbout = "";
     for (N5wRadioButton* button : categories)
         button->SetStateBit(N5wgWindow::Pressed,
                             button->command == FirstCategory + std::intptr_t{category} - 1);
@@ -292,8 +292,6 @@ void ShopWindow::Deal(bool buys) {
     const int row = FindRow(buys ? trade->ListStock(category) : trade->ListOwned(category), name);
     if (row < 0) // a script has taken it meanwhile
         return ShowCategory(category);
-    if (AsksFirst(name, buys))
-        return;
     if (buys && category == Trade::Ships)
         return ChangeShip(*trade, row);
     const std::int64_t before = GetCash();
@@ -317,24 +315,20 @@ void ShopWindow::Deal(bool buys) {
 }
 
 // Somebody may be waiting for what the shop pays nothing for, and who changes his ship pays twice to have the
-// old one back. Whoever wants to go on all the same clicks once more.
-bool ShopWindow::AsksFirst(const N5String& name, bool buys) {
-    const dmEquipmentInfo* const type = game.world->FindEquipment(name);
+// old one back.
+std::string ShopWindow::FindQuestion(bool buys) const {
+    const std::optional<Trade> trade = FindTrade();
+    const Trade::Row* const selected = (buys ? stock : owned).GetSelected();
+    if (!trade || !selected ||
+        FindRow(buys ? trade->ListStock(category) : trade->ListOwned(category), selected->name) < 0)
+        return "";
+    const dmEquipmentInfo* const type = game.world->FindEquipment(selected->name);
     const dmEquipmentInfo* const own = game.playerShip->GetShipRecord()->typeRecord;
-    std::string question;
     if (type && own && buys && category == Trade::Ships) {
         const std::int64_t wayBack = std::int64_t(Trade::GetPrice(*own)) - Trade::GetSalePrice(*type);
-        question = FillIn(Localise("hud_shop_ship_asks"), std::to_string(std::max<std::int64_t>(wayBack, 0)));
-    } else if (type && !buys && Trade::GetSalePrice(*type) == 0) {
-        question = Localise("hud_shop_earns_nothing");
+        return FillIn(Localise("hud_shop_ship_asks"), std::to_string(std::max<std::int64_t>(wayBack, 0)));
     }
-    (buys ? purchase : sale)->asksFirst = !question.empty(); // a double click buys two of everything else
-    if (question.empty() || std::exchange(askedAbout, name) == name) {
-        askedAbout = "";
-        return false;
-    }
-    message->SetText(question);
-    return true;
+    return type && !buys && Trade::GetSalePrice(*type) == 0 ? Localise("hud_shop_earns_nothing") : "";
 }
 
 void ShopWindow::ChangeShip(Trade& trade, int row) {
@@ -387,7 +381,6 @@ void ShopWindow::Repair() {
     FillShelves(*trade); // they count the missiles
     stock.list->SetSelection(stockRow);
     owned.list->SetSelection(ownedRow);
-    askedAbout = ""; // its question stands there no longer
     message->SetText(trade->GetReloadPrice() > 0 ? Localise("hud_shop_no_money") : "");
     ShowSelection();
 }

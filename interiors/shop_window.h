@@ -59,7 +59,7 @@ private:
     std::string DescribeOwn(const dmWeaponInfo& other) const;
     std::string DescribePrice(const dmEquipmentInfo& type, bool isOwned, int count) const;
     void Deal(bool buys);
-    bool AsksFirst(const N5String& name, bool buys);
+    std::string FindQuestion(bool buys) const;
     void ChangeShip(Trade& trade, int row);
     void Repair();
 
@@ -73,5 +73,4 @@ private:
     N5wButtonWithText *purchase, *sale;
     N5wButtonWithText* repair = nullptr; // some layouts have none
     Trade::Category category = Trade::Weapons;
-    N5String askedAbout; // the question that the player has just read
 };

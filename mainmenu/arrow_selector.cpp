@@ -1,6 +1,5 @@
 #include "mainmenu/arrow_selector.h"
 
-#include "engine/gui/button.h"
 #include "windows/menu_builder.h"
 
 #include <algorithm>
@@ -10,8 +9,8 @@ ArrowSelector::ArrowSelector(MenuBuilder& builder, std::string_view prefix, int 
     const std::string element(prefix);
     if (!builder.layout.Has(element + "text0"))
         return;
-    arrows = {builder.AddPlainButton(element + "Button_Left_", firstCommand),
-              builder.AddPlainButton(element + "Button_Right_", firstCommand + 1)};
+    builder.AddPlainButton(element + "Button_Left_", firstCommand);
+    builder.AddPlainButton(element + "Button_Right_", firstCommand + 1);
     for (std::string key; builder.layout.Has(key = Numbered(element + "text%d", GetCount()));) {
         texts.push_back(builder.AddText(key + "_", key));
         texts.back()->horizontal = N5wAlign::Centre;
@@ -35,9 +34,4 @@ void ArrowSelector::Select(int newIndex) {
     texts[index]->Hide();
     index = std::clamp(newIndex, 0, GetCount() - 1);
     texts[index]->Show();
-}
-
-void ArrowSelector::SetHeir(N5wWindow* heir) {
-    for (N5wButton* arrow : arrows)
-        arrow->heir = heir;
 }

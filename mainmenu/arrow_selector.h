@@ -4,9 +4,7 @@
 #include <vector>
 
 class MenuBuilder;
-class N5wButton;
 class N5wText;
-class N5wWindow;
 
 // Two arrow buttons that step through some texts, round and round.
 class ArrowSelector {
@@ -19,11 +17,9 @@ public:
     void Select(int index);    // the last one when there are fewer
     int GetIndex() const { return index; }
     int GetCount() const { return static_cast<int>(texts.size()); }
-    void SetHeir(N5wWindow* heir); // of the keys, when the mouse leaves an arrow
 
 private:
     const int firstCommand;
-    std::vector<N5wButton*> arrows;
     std::vector<N5wText*> texts;
     int index = 0;
 };

@@ -12,9 +12,8 @@ public:
     void OnGameSaved(bool saved, const char* news) override;
 
 private:
-    bool AsksFirst(int command); // before the game ends
+    std::string FindQuestion() const; // before the game ends
 
     std::vector<N5wButtonWithText*> buttons;
     N5wText* message;
-    int asked = 0; // about this command, the last time
 };

@@ -15,8 +15,6 @@
 #include "world/player_ship_script.h"
 #include "world/world.h"
 
-#include <utility>
-
 namespace {
 
 constexpr DWORD DetailColour = DevMakeColor(14, 252, 235, 255);
@@ -53,8 +51,11 @@ LoadPage::LoadPage(Menu& menu, MenuKit& kit)
     const auto buttons = build.AddButtonRow(
         {{MenuCommand::LeaveLoadPage}, {MenuCommand::DeleteSave}, {MenuCommand::LoadSave}});
     deleteButton = buttons[1];
-    deleteButton->asksFirst = true;
     loadButton = buttons[2];
+    const auto findQuestion = [this] {
+        return saves->GetSelection() < 0 ? "" : Localise("menu_load_delete_question");
+    };
+    deleteButton->question = {details[4], findQuestion};
     saves = build.AddList<LoadGameListBox>("List_box_", MenuCommand::SelectSave, MenuCommand::LoadSave);
 
     nothingSaved = build.AddText("nothing_saved_", "nothing_saved_text", DetailColour);
@@ -122,8 +123,10 @@ void LoadPage::UpdateButtons() {
 }
 
 void LoadPage::OnKeyUp(int scanCode) {
-    if (scanCode == MenuKey::Delete && IsShown())
-        menu.Send(MenuCommand::DeleteSave);
+    if (scanCode != MenuKey::Delete || !IsShown())
+        return;
+    deleteButton->OnLeftButtonDown(0, 0); // as a click does
+    deleteButton->OnLeftButtonUp(0, 0);
 }
 
 void LoadPage::OpenFrom(Menu::Page page) {
@@ -187,8 +190,6 @@ void LoadPage::ClearDetails() {
     frame->Hide();
     for (N5wText* line : details)
         line->SetText("");
-    asked = false;
-    deleteButton->heir = nullptr;
 }
 
 void LoadPage::TellOfDamage() {
@@ -223,16 +224,11 @@ void LoadPage::LoadNewest() {
     newest.empty() ? OpenFrom(page) : Start(newest);
 }
 
-// Whoever wants it all the same asks once more. The picture that lies beside the file stays.
+// The picture that lies beside the file stays.
 void LoadPage::DeleteSave() {
     const SaveEntry* save = saves->GetSelectedSave();
     if (!save)
         return;
-    if (!std::exchange(asked, true)) {
-        N5wSetFocus(window); // a second Enter is no answer
-        deleteButton->heir = window;
-        return details[4]->SetText(Localise("menu_load_delete_question"));
-    }
     const int row = saves->GetSelection();
     DeleteFile(save->path);
     FillSaveList();

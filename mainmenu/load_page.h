@@ -38,7 +38,6 @@ private:
     N5wTextureText *frame, *picture;
     IDirect3DTexture9* pictureTexture = nullptr;
     std::array<N5wText*, 5> details; // a title and what it tells, twice; and a question
-    bool asked = false;              // whether the selected one is to go
     Menu::Page backPage = Menu::Page::Main;
     bool textSavesLast = false;
     std::unique_ptr<dmWorld> world; // for the list of places

@@ -53,7 +53,6 @@ ProfilePage::ProfilePage(Menu& menu, MenuKit& kit)
         {{MenuCommand::ExitFromProfiles}, {MenuCommand::DeleteProfile}, {MenuCommand::ChooseProfile}});
     exitButton = buttons[0];
     deleteButton = buttons[1];
-    deleteButton->asksFirst = true;
     deleteCaption = deleteButton->GetText();
     chooseButton = buttons[2];
     profiles = build.AddList<DoubleClickListBox>("List_box_", MenuCommand::SelectProfile,
@@ -62,7 +61,12 @@ ProfilePage::ProfilePage(Menu& menu, MenuKit& kit)
     explanation = build.AddText("explanation_");
     nameBox = build.AddEditBox("edit_box_");
     createButton = build.AddButton("Button_create_", {MenuCommand::CreateProfile});
+    window->keyKeeper = nameBox;
     question = build.AddText("question_");
+    const auto findQuestion = [this] {
+        return FillIn(Localise("menu_profile_delete_question"), profiles->GetSelectedText());
+    };
+    deleteButton->question = {question, findQuestion};
 
     FillProfileList();
     SelectProfile(game.profile.name);
@@ -108,26 +112,13 @@ void ProfilePage::OnFrame(float seconds) {
     profiles->scrollBar->speed = seconds;
     explanation->SetText(Localise(Numbered("menu_difficulty_hint%d", difficulty->GetIndex())));
     UpdateProfileButtons();
-    NameHeirs();
-}
-
-// What the mouse has set is set, and questions are answered by a click alone: Enter makes the new pilot, or
-// lets the selected one fly.
-void ProfilePage::NameHeirs() {
-    N5wWindow* const heir = HasNewName() ? static_cast<N5wWindow*>(nameBox) : window;
-    difficulty->SetHeir(heir);
-    createButton->heir = deleteButton->heir = heir;
 }
 
 // Enter makes the pilot whose name has just been typed, and then lets him fly.
 void ProfilePage::OnKeyUp(int scanCode) {
     if (!IsShown() || !N5wIsEnterKey(scanCode))
         return;
-    const std::string& name = nameBox->GetText();
-    if (N5wGetFocus() == nameBox && IsProfileName(name) && !IsSameWord(name, profiles->GetSelectedText()))
-        CreateProfile();
-    else
-        ChooseProfile();
+    IsProfileName(nameBox->GetText()) ? CreateProfile() : ChooseProfile();
 }
 
 void ProfilePage::SetWayBack(bool leadsBack) {
@@ -140,15 +131,12 @@ void ProfilePage::UpdateProfileButtons() {
     deleteButton->SetStateBit(N5wgWindow::Disabled, !selected);
     chooseButton->SetStateBit(N5wgWindow::Disabled, !selected);
     createButton->SetStateBit(N5wgWindow::Disabled, !IsProfileName(nameBox->GetText()));
-    if (!IsShown() || asked != profiles->GetSelectedText()) {
-        asked.clear();
-        const std::string name = profiles->GetSelectedText();
-        const char* const text = known == nameBox->GetText() && IsSameWord(name, known)
-                                     ? "menu_profile_known"
-                                     : "menu_profile_difficulty_of";
-        question->SetText(selected && !HasNewName() ? FillIn(Localise(text), name) : "");
+    if (!deleteButton->IsAsking()) {
+        const char* const text = isKnown ? "menu_profile_known" : "menu_profile_difficulty_of";
+        question->SetText(selected && !HasNewName() ? FillIn(Localise(text), profiles->GetSelectedText())
+                                                    : "");
     }
-    const bool asksItself = !asked.empty() && !build.layout.HasElement("question_");
+    const bool asksItself = deleteButton->IsAsking() && !build.layout.HasElement("question_");
     deleteButton->SetText(deleteCaption + (asksItself ? "?" : ""));
 }
 
@@ -161,7 +149,10 @@ std::string ProfilePage::GetSettingsOfChosen() const {
     return game.profile.savesFolder + profiles->GetSelectedText() + "\\Settings.ini";
 }
 
+// Whoever has selected a pilot wants no new one.
 void ProfilePage::ShowDifficulty() {
+    nameBox->SetText("");
+    isKnown = false;
     difficultyBefore = 0;
     if (profiles->GetSelection() >= 0)
         IniGetInt(difficultyBefore, GetSettingsOfChosen(), "Game", "Difficulty");
@@ -208,8 +199,8 @@ void ProfilePage::CreateProfile() {
     const std::string name = nameBox->GetText();
     if (!IsProfileName(name))
         return;
-    known = HasNewName() ? "" : name;
-    if (profiles->GetSelection() >= 0 && known.empty())
+    const bool isNew = HasNewName();
+    if (profiles->GetSelection() >= 0 && isNew)
         ChangeDifficulty(difficultyBefore);
     CreateFolder(game.profile.savesFolder);
     CreateFolder(game.profile.savesFolder + name);
@@ -219,22 +210,13 @@ void ProfilePage::CreateProfile() {
     WriteProfileString(file, "Game", "Difficulty", std::to_string(difficulty->GetIndex()));
     FillProfileList();
     SelectProfile(name);
-}
-
-// Whoever wants it all the same clicks once more. Enter, once more, lets the pilot fly.
-bool ProfilePage::AsksFirst(const std::string& name) {
-    if (asked == name)
-        return false;
-    asked = name;
-    N5wSetFocus(window);
-    question->SetText(FillIn(Localise("menu_profile_delete_question"), name));
-    return true;
+    isKnown = !isNew;
 }
 
 // Without its subfolders: a profile that has some stays, emptied of its files.
 void ProfilePage::DeleteProfile() {
     const int row = profiles->GetSelection();
-    if (row < 0 || AsksFirst(profiles->GetSelectedText()))
+    if (row < 0)
         return;
     SaveVideoMode("./Settings.ini", GetVideoMode()); // for a start without any profile
     const std::string folder = game.profile.savesFolder + profiles->GetSelectedText();
@@ -244,6 +226,7 @@ void ProfilePage::DeleteProfile() {
     FillProfileList();
     if (row < profiles->GetCount())
         profiles->SetSelection(row);
+    ShowDifficulty();
     if (!FolderExists(game.profile.GetFolder()))
         SetWayBack(false); // nobody is left to go back as
 }

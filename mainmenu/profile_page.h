@@ -18,7 +18,6 @@ private:
     void SetWayBack(bool leadsBack);
     void FillProfileList();
     void SelectProfile(const std::string& name); // none when it isn't listed
-    void NameHeirs();                            // of the keys, when the mouse leaves a button
     void UpdateProfileButtons();
     bool HasNewName() const;                    // nobody in the list has it
     int FindRow(const std::string& name) const; // -1 when it isn't listed
@@ -29,7 +28,6 @@ private:
     void ChooseProfile();
     void CreateProfile();
     void DeleteProfile();
-    bool AsksFirst(const std::string& name);
 
     bool hasWayBack = false; // to the main page; without a pilot there is none
     N5wButtonWithText *exitButton, *deleteButton, *chooseButton, *createButton;
@@ -39,6 +37,5 @@ private:
     N5wText *question, *explanation;
     int difficultyBefore = 0; // of the selected pilot, when he was selected
     std::string deleteCaption;
-    std::string asked; // whether this pilot is to go
-    std::string known; // the name of a new pilot who was there already
+    bool isKnown = false; // the new pilot, who was there already
 };

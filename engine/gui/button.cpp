@@ -3,23 +3,28 @@
 #include "engine/gui/text_place.h"
 
 #include <algorithm>
+#include <utility>
 
 // ---- N5wButton
 
-void N5wButton::OnMouseEnter(float x, float y) {
-    if (!asksFirst || !heir)
-        return N5wControl::OnMouseEnter(x, y);
-    N5wgWindow::OnMouseEnter(x, y);
-    if (IsDisabled())
-        return;
-    ChangeState(state | Focused); // it only looks so: Enter is no answer
-    N5wSetFocus(heir.Get());
+bool N5wButton::IsMeant(bool isClick) {
+    if (!question.place)
+        return true;
+    const std::string text = question.find();
+    if (text == std::exchange(asked, text) && isClick)
+        asked.clear();
+    question.place->SetText(asked);
+    return asked.empty();
+}
+
+void N5wButton::OnFocusLost() {
+    N5wControl::OnFocusLost();
+    if (!std::exchange(asked, "").empty())
+        question.place->SetText("");
 }
 
 void N5wButton::OnMouseLeave(float x, float y) {
     state &= ~DWORD(Pressed); // without the sound of a release
-    if (N5wGetFocus() != this)
-        state &= ~DWORD(Focused);
     N5wControl::OnMouseLeave(x, y);
 }
 
@@ -27,29 +32,28 @@ void N5wButton::OnLeftButtonDown(float, float) {
     if (IsDisabled())
         return;
     ChangeState(state | Focused | Pressed);
-    N5wSetFocus(this); // which it has, unless a page opened under the resting mouse
+    N5wSetFocus(FindKeyOwner(this)); // which has it, unless a page opened under the resting mouse
 }
 
 void N5wButton::OnLeftDoubleClick(float, float) {
-    if (asksFirst)
+    if (IsAsking())
         state &= ~DWORD(Pressed);
 }
 
 void N5wButton::OnLeftButtonUp(float, float) {
-    const WeakReference<N5wButton> self = this;
-    if (IsPressed() && !IsDisabled()) {
-        ChangeState(state & ~DWORD(Pressed));
+    if (!IsPressed() || IsDisabled())
+        return;
+    ChangeState(state & ~DWORD(Pressed));
+    if (IsMeant(true))
         Send(command);
-    }
-    if (self && heir)
-        GiveFocusAway();
 }
 
 int N5wButton::OnKeyUp(int scanCode, int) {
     if (!N5wIsEnterKey(scanCode))
         return 0;
     PlayStateSounds(0, Pressed);
-    SendToRoot(command);
+    if (IsMeant(false))
+        SendToRoot(command);
     return 1;
 }
 
@@ -164,10 +168,8 @@ void N5wButtonFC::OnMouseEnter(float x, float y) {
 }
 
 void N5wButtonFC::OnMouseLeave(float x, float y) {
-    const WeakReference<N5wButtonFC> self = this;
     N5wControl::OnMouseLeave(x, y);
-    if (self)
-        Release();
+    Release();
 }
 
 void N5wButtonFC::OnLeftButtonDown(float, float) {
@@ -175,7 +177,7 @@ void N5wButtonFC::OnLeftButtonDown(float, float) {
         return;
     const WeakReference<N5wButtonFC> self = this;
     N5wSetCapture(this);
-    N5wSetFocus(this);
+    N5wSetFocus(FindKeyOwner(this));
     if (self && IsHeld())
         Press();
 }

@@ -3,6 +3,8 @@
 #include "engine/gui/control.h"
 #include "engine/gui/text_window.h"
 
+#include <functional>
+
 // Buttons. Commands that are used by the Enter key go to the root, whatever the target is, and are sent even
 // by a disabled button that has the focus.
 
@@ -14,9 +16,15 @@ public:
               const N5wStateTextures& stateTextures)
         : N5wControl(identifier, name, place, textureRectangle, command, target, stateTextures) {}
 
-    bool asksFirst = false; // then the second half of a double click, too early for an answer, doesn't count
+    // What the button asks before something is lost, and where; nothing when nothing is. The answer is one
+    // more click as long as it is lit: neither Enter nor the second half of a double click.
+    struct {
+        N5wText* place = nullptr;
+        std::function<std::string()> find;
+    } question;
+    bool IsAsking() const { return !asked.empty(); }
 
-    void OnMouseEnter(float x, float y) override;
+    void OnFocusLost() override;
     void OnMouseLeave(float x, float y) override;
     void OnLeftButtonDown(float x, float y) override;
     void OnLeftDoubleClick(float x, float y) override;
@@ -25,6 +33,11 @@ public:
 
 protected:
     using N5wControl::N5wControl;
+
+private:
+    bool IsMeant(bool isClick);
+
+    std::string asked;
 };
 
 // With a text in the middle, its name at first.

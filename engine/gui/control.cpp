@@ -17,31 +17,34 @@ N5wControl::N5wControl(int identifier, const char* name, const N5wRectangle& pla
 
 void N5wControl::OnMouseEnter(float x, float y) {
     N5wgWindow::OnMouseEnter(x, y);
-    if (!IsDisabled())
-        N5wSetFocus(this);
+    LightUp();
 }
 
 void N5wControl::OnMouseMove(float x, float y) {
     N5wgWindow::OnMouseMove(x, y);
-    if (!IsDisabled() && !(state & Focused) && !heir) // the keys took it away
-        N5wSetFocus(this);
+    if (N5wGetCapture() != this) // which hears of the mouse wherever that is
+        LightUp();               // the keys may have taken it away
 }
 
-// What the mouse has lit stays so for the keys. Where these go elsewhere, it would only look chosen.
 void N5wControl::OnMouseLeave(float x, float y) {
     N5wgWindow::OnMouseLeave(x, y);
-    if (const N5wSystem* const system = N5wGetActiveSystem(); heir || (system && !system->TakesKeys()))
-        GiveFocusAway();
+    if (N5wGetFocus() != this)
+        OnFocusLost();
 }
 
 void N5wControl::OnHide() {
     N5wgWindow::OnHide();
-    GiveFocusAway(); // nobody presses what he doesn't see
+    if (N5wGetFocus() == this && GetParent())
+        N5wSetFocus(GetParent()); // nobody presses what he doesn't see
 }
 
-void N5wControl::GiveFocusAway() {
-    if (N5wWindow* const next = heir ? heir.Get() : GetParent(); next && N5wGetFocus() == this)
-        N5wSetFocus(next);
+void N5wControl::LightUp() {
+    if (state & (Disabled | Focused))
+        return;
+    const WeakReference<N5wControl> self = this;
+    N5wSetFocus(FindKeyOwner(this));
+    if (self)
+        OnFocusGained(); // it looks so, whoever has the keys
 }
 
 void N5wControl::ChangeState(DWORD newState) {

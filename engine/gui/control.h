@@ -8,9 +8,6 @@ class N5wControl : public N5wTextureWindow {
 public:
     std::intptr_t command;
     WeakReference<N5wWindow> target; // who gets the command; null: the control's root
-    // Who gets the keys once the mouse has clicked the control or left it, until it comes anew. Null: it
-    // keeps them.
-    WeakReference<N5wWindow> heir;
 
     bool IsDisabled() const { return (state & Disabled) != 0; }
     bool IsPressed() const { return (state & Pressed) != 0; }
@@ -37,7 +34,7 @@ protected:
     void Send(std::intptr_t value);
     void SendToRoot(std::intptr_t value);
 
-    void GiveFocusAway(); // to the heir or the parent, when it has it
+    void LightUp(); // for the mouse
 };
 
 // Gives a command to the target, or to the control's root when it has none. Any window may be gone

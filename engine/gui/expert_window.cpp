@@ -1,5 +1,6 @@
 #include "engine/gui/expert_window.h"
 
+#include "engine/gui/system.h"
 #include "platform/input.h"
 
 N5wExpertWindow::N5wExpertWindow(int identifier, const char* name, const N5wRectangle& place, DWORD colour,
@@ -16,7 +17,14 @@ void N5wExpertWindow::OnDraw() {
     DrawQuad(quad);
 }
 
-void N5wExpertWindow::OnShow() { N5wSetFocus(this); }
+void N5wExpertWindow::OnShow() { GiveKeysTo(keyKeeper ? keyKeeper : this); }
+
+void N5wExpertWindow::GiveKeysTo(N5wWindow* window) {
+    N5wSetFocus(window);
+    N5wWindow* const lit = keyKeeper ? N5wGetActiveSystem()->GetHoverWindow() : nullptr;
+    if (lit && lit != N5wGetFocus())
+        lit->OnFocusLost(); // which it never had
+}
 
 int N5wExpertWindow::OnKeyUp(int scanCode, int) {
     const bool down = scanCode == 208, up = scanCode == 200;
@@ -35,7 +43,7 @@ int N5wExpertWindow::OnKeyUp(int scanCode, int) {
     N5wWindow* const first = step(current);
     for (N5wWindow* window = first; window != current;) {
         if (window->CanFocus() && window->IsVisible()) {
-            N5wSetFocus(window);
+            GiveKeysTo(window);
             break;
         }
         window = step(window);

@@ -214,7 +214,7 @@ void N5wListBox::OnLeftButtonDown(float, float y) {
         selectSound->Play();
     }
     const WeakReference<N5wListBox> self = this;
-    N5wSetFocus(this);
+    N5wSetFocus(FindKeyOwner(this));
     if (self)
         N5wSendCommand(*this, target, command);
 }

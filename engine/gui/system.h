@@ -27,6 +27,7 @@ public:
     // the wheel.
     static int OnInputEvent(std::uint32_t type, std::int32_t index, float value, void* system);
     virtual bool TakesKeys() const { return true; } // or they are always somebody else's
+    N5wWindow* FindKeyOwner(N5wWindow* touched) override { return TakesKeys() ? touched : this; }
     // What the owner hands to the input system: the one above, or a handler that comes before it.
     InputEventCallback inputCallback = OnInputEvent;
 

@@ -125,6 +125,10 @@ public:
     virtual int OnKeyUpFocused(int /*scanCode*/, int /*extra*/) { return 0; } // before OnKeyUp, focus only
 
     virtual int CanFocus() { return 0; }
+    // Who gets the keys when the mouse touches a window inside.
+    virtual N5wWindow* FindKeyOwner(N5wWindow* touched) {
+        return holder ? holder->FindKeyOwner(touched) : touched;
+    }
     virtual void OnFocusGained() {}
     virtual void OnFocusLost() {}
     virtual int OnActivate(int /*entered*/) { return 0; } // a root: the focus came into its tree or left it

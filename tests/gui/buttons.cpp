@@ -103,27 +103,14 @@ TEST_F(Buttons, MayGoWhileTheyTellOfTheirUse) {
         }
 }
 
-TEST_F(Buttons, MayGoWhileTheMouseLeavesThem) {
-    struct Parent : N5wWindow {
-        using N5wWindow::N5wWindow;
-        void OnFocusGained() override { delete std::exchange(doomed, nullptr); }
-        N5wWindow* doomed = nullptr;
-    };
-    static_cast<System&>(*system).takesKeys = false; // else the focus stays
+TEST_F(Buttons, MayGoWhileTheMouseLightsThem) {
+    static_cast<System&>(*system).takesKeys = false; // which they don't get
     for (const Kind kind : {Plain, WithText, Radio, TwoCommands, OnColour, Switch}) {
         MoveTo(50, 50);
-        auto* const parent = Add(new Parent(0, "", {0, 100, 0, 100}));
-        N5wControl* const button = AddButton(kind);
-        parent->AddChild(button);
+        N5wSetFocus(page);
+        page->doomedByFocus = AddButton(kind);
         MoveTo(15, 15);
-        Button(true);
-        Commands();
-        parent->doomed = button;
-        MoveTo(50, 50);
-        Button(false);
-        EXPECT_EQ(parent->doomed, nullptr) << "kind " << kind;
-        EXPECT_EQ(Commands(), "") << "kind " << kind;
-        delete parent;
+        EXPECT_EQ(page->doomedByFocus, nullptr) << "kind " << kind;
     }
 }
 

@@ -72,15 +72,15 @@ protected:
         Send(MouseX, 0, corner.x + place.Width() * partX - now.x);
         Send(MouseY, 0, corner.y + place.Height() * partY - now.y);
     }
-    void Press() {
+    void Press(std::int32_t pause = 0) { // in milliseconds, since the last one
+        later += pause;
         Send(MousePressed, std::int32_t(TickCount()) + later);
         Send(0, std::int32_t(TickCount()) + later);
     }
     void Click(N5wWindow* window, float partX = 0.5f, float partY = 0.5f) {
         ASSERT_TRUE(window);
-        later += 1000; // not the second half of a double click
         PointAt(*window, partX, partY);
-        Press();
+        Press(1000); // not the second half of a double click
         Look();
     }
     void Drag(N5wWindow* slider, float partX) { // from its middle
@@ -109,6 +109,9 @@ protected:
     }
     void Type(int scanCode) {
         Send(KeyDown, scanCode);
+        LetGoOf(scanCode);
+    }
+    void LetGoOf(int scanCode) {
         Send(KeyUp, scanCode);
         Look();
     }

@@ -3,6 +3,8 @@
 #include "mainmenu/commands.h"
 #include "tests/mainmenu/menu_player.h"
 
+#include <random>
+
 // The menu as its players use it.
 
 namespace {
@@ -95,8 +97,10 @@ TEST_F(Pages, TheLastProfileIsRememberedWhateverItsName) {
 
 TEST_F(Pages, AProfileIsMadeAndChosenByEnter) {
     constexpr int enter = 28;
+    RemoveFolder("Profiles/Pilot"); // the first start
     Open(MenuProfiles);
-    TypeName({48, 24, 48});
+    for (const int key : {48, 24, 48})
+        Type(key);
     Type(enter);
     EXPECT_TRUE(FolderExists("Profiles/bob"));
     EXPECT_FALSE(Sees("New game"));
@@ -109,10 +113,11 @@ TEST_F(Pages, EnterMakesThePilotWhoseDifficultyTheMouseHasChosenAndLetsHimFly) {
     constexpr int enter = 28;
     Open(MenuProfiles);
     TypeName({48, 24, 48});
-    N5wWindow* const arrow = FindControl(MenuCommand::NextDifficulty);
+    N5wControl* const arrow = FindControl(MenuCommand::NextDifficulty);
     for (const char* difficulty : {"1", "2"}) {
         EXPECT_FALSE(Sees("New game"));
         Click(arrow);
+        EXPECT_TRUE(arrow->state & N5wgWindow::Focused) << "it is dark under the mouse";
         LetGo(*arrow, difficulty == std::string("2"));
         Type(enter);
         EXPECT_EQ(ReadProfileString("Profiles/bob/Settings.ini", "Game", "Difficulty", ""), difficulty);
@@ -152,6 +157,8 @@ TEST_F(Pages, EnterLetsThePilotFlyWhomTheMouseHasChosenAndLeft) {
             Drag(scrollBar, 3);
         else
             Click(scrollBar); // it rests there
+        const auto isLit = [](const N5wControl& control) { return control.state & N5wgWindow::Focused; };
+        EXPECT_EQ(Find<N5wControl>(isLit) == nullptr, drags);
         Type(enter);
         EXPECT_TRUE(Sees("New game")) << drags;
     }
@@ -200,6 +207,59 @@ TEST_F(Pages, ADoubleClickAsksAndDoesNoMore) {
         doubleClick(caption);
         Type(28);
         EXPECT_TRUE(Sees("Back to the game") && !game->requests.quit) << caption;
+    }
+}
+
+// Mouse and keys at random, on all pages.
+TEST_F(Pages, EnterNeitherDeletesNorEndsAnything) {
+    constexpr int enter = 28, keys[] = {enter, enter, 156, 200, 208, 48, 211, escape};
+    const char* const pilots[] = {"a", "b", "Pilot"};
+    std::minstd_rand random;
+    const auto choose = [&](std::size_t count) { return random() % count; };
+    const auto findLit = [this] {
+        std::vector<N5wControl*> lit;
+        Find<N5wControl>([&](N5wControl& control) {
+            if (control.state & N5wgWindow::Focused)
+                lit.push_back(&control);
+            return false;
+        });
+        return lit;
+    };
+    for (int round = 0; round < 12; ++round) {
+        Open(std::array{MenuProfiles, MenuEscape, MenuEscape}[choose(3)]);
+        game->clock.gameTime = 1000; // and isn't saved
+        for (int step = 0; step < 100; ++step) {
+            for (const char* const pilot : pilots)
+                if (!FileExists(std::string("Profiles/") + pilot + "/a.n5c")) { // clicks may delete it
+                    CreateFolder(std::string("Profiles/") + pilot);
+                    WriteWholeFile(std::string("Profiles/") + pilot + "/a.n5c", "");
+                }
+            game->requests = {};
+            std::vector<N5wWindow*> windows;
+            Find<N5wWindow>([&](N5wWindow& window) { return windows.push_back(&window), false; });
+            const std::size_t action = choose(8);
+            if (action < 3)
+                PointAt(*windows[choose(windows.size())], 0.1f + 0.1f * float(choose(9)));
+            else if (action < 5)
+                Press(choose(2) * 1000);
+            else if (action < 6)
+                Drag(windows[choose(windows.size())], float(choose(3)));
+            else {
+                const int key = keys[choose(std::size(keys))];
+                const std::vector<N5wControl*> lit = findLit();
+                const bool loads = !lit.empty() && lit[0]->command == MenuCommand::LoadSave;
+                const bool isOverGame = menu->IsOverGame();
+                choose(3) ? Type(key) : LetGoOf(key);
+                if (key != enter && key != 156)
+                    continue;
+                EXPECT_TRUE(loads || menu->IsOverGame() == isOverGame) << round << " " << step;
+                EXPECT_FALSE(isOverGame && game->requests.quit) << round << " " << step;
+                for (const char* const pilot : pilots)
+                    EXPECT_TRUE(FileExists(std::string("Profiles/") + pilot + "/a.n5c"))
+                        << round << " " << step;
+            }
+            EXPECT_LE(findLit().size(), 1u) << round << " " << step;
+        }
     }
 }
 
