@@ -20,9 +20,21 @@ static void LeaveAProcessorFree() {
         setenv("LP_NUM_THREADS", std::to_string(processors - 1).c_str(), 0);
 }
 
+// A window manager takes its frame away from a window that closes, perhaps while SDL asks where that frame
+// is. X would end the program at once for the question.
+static void OutliveMistakenQuestions() {
+    using Handler = int (*)(void* display, void* error);
+    if (std::strcmp(SDL_GetCurrentVideoDriver(), "x11") != 0)
+        return;
+    void* const x11 = SDL_LoadObject("libX11.so.6"); // which SDL has loaded already
+    if (void* const set = x11 ? SDL_LoadFunction(x11, "XSetErrorHandler") : nullptr)
+        reinterpret_cast<Handler (*)(Handler)>(set)([](void*, void*) { return 0; });
+}
+
 static bool InitVideo() {
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0)
         return false;
+    OutliveMistakenQuestions();
     // Else each window that goes takes the driver with it, and the next one waits for it to load again.
     SDL_GL_LoadLibrary(nullptr);
     // A picture from memory would go through a renderer of its own. Only Wayland knows no other way.

@@ -65,6 +65,20 @@ TEST(Window, TellsKeysAndTheSystemsWishToEnd) {
     EXPECT_FALSE(window);
 }
 
+TEST(Window, OutlivesAQuestionAboutAnotherThatIsGone) {
+    const Window window("", 320, 200, false);
+    if (std::string(SDL_GetCurrentVideoDriver()) != "x11")
+        GTEST_SKIP() << "nobody ends the program for it";
+    void* const x11 = SDL_LoadObject("libX11.so.6");
+    const auto open = reinterpret_cast<void* (*)(const char*)>(SDL_LoadFunction(x11, "XOpenDisplay"));
+    const auto close = reinterpret_cast<int (*)(void*)>(SDL_LoadFunction(x11, "XCloseDisplay"));
+    const auto show = reinterpret_cast<int (*)(void*, unsigned long)>(SDL_LoadFunction(x11, "XMapWindow"));
+    void* const display = open(nullptr);
+    ASSERT_NE(display, nullptr);
+    show(display, 1); // no window has this number
+    close(display);   // not before everything is answered
+}
+
 static cpu_set_t ListProcessors() {
     cpu_set_t usable;
     CPU_ZERO(&usable);
