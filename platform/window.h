@@ -12,7 +12,7 @@ enum MessageCode : std::uint32_t {
     WM_DESTROY = 0x0002,
     WM_ACTIVATE = 0x0006, // first: low word 1 active or 0 not, high word 1 when minimised
     WM_PAINT = 0x000F,
-    WM_CLOSE = 0x0010,   // unhandled, it destroys the window
+    WM_CLOSE = 0x0010,   // first: 1 when the player closes the window; unhandled, it destroys it
     WM_QUIT = 0x0012,    // first: the exit code; belongs to no window
     WM_KEYDOWN = 0x0100, // first: 27 Escape, 32 Space, else the key's letter as a capital; no repeats
     WM_USER = 0x0400,    // from here on the program's own

@@ -50,7 +50,7 @@ void HandleOwnEvent(Window* window, std::uint8_t event) {
     case SDL_WINDOWEVENT_EXPOSED:
         return Post({window, WM_PAINT, 0, 0});
     case SDL_WINDOWEVENT_CLOSE:
-        return Post({window, WM_CLOSE, 0, 0});
+        return Post({window, WM_CLOSE, 1, 0});
     }
 }
 

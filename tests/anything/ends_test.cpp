@@ -60,6 +60,25 @@ TEST(Ends, AreInOrderFromEverywhere) {
     EXPECT_EQ(boxes.said, "");
 }
 
+TEST(Ends, ComeAfterAQuestionWhenThePlayerClosesTheWindowOfAGame) {
+    bool asked = false, isOver = true;
+    EXPECT_EQ(PlayTarn([&](Player& player) {
+                  Pilot pilot(player);
+                  pilot.StartNewGame();
+                  player.WaitUntil([&] { return pilot.Game().savedAt > 0; }); // as each mission begins
+                  pilot.Game().savedAt -= 100;
+                  PostMessage(*pilot.Game().window, WM_CLOSE, 1);
+                  player.Wait(5);
+                  asked = pilot.Game().menu && pilot.Game().menu->GetOpenPage() == Menu::Page::Escape;
+                  PostMessage(*pilot.Game().window, WM_CLOSE, 1);
+                  player.Wait(5);
+                  isOver = false;
+              }),
+              0);
+    EXPECT_TRUE(asked);
+    EXPECT_TRUE(isOver);
+}
+
 TEST(Ends, AreInOrderWhileAGameLoadsAndInAVideo) {
     const Boxes boxes;
     const std::function<void(Pilot&)> moments[] = {[](Pilot& pilot) {
