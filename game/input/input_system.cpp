@@ -15,6 +15,11 @@ constexpr std::uint32_t LeftAlt = 56, RightAlt = 184, F4 = 62;
 
 std::uint32_t PressBit(const InputRecord& record) { return record.data & InputPressed ? 8 : 0; }
 
+// What moves up and down is told in per cent of the width, as a hand's way sideways is.
+float GetShape(const Window& window) {
+    return window.Width() > 0 ? static_cast<float>(window.Height()) / static_cast<float>(window.Width()) : 1;
+}
+
 int RandomForce() { return RandomNumber() % 201 - 100; }
 
 } // namespace
@@ -101,7 +106,7 @@ void N5InputSystem::ReadMouse() {
         } else if (record.offset == 20)
             Deliver(MouseX, 0, data / 10 - N5wGetCursorPos().x);
         else
-            Deliver(MouseY, 0, data / 10 - N5wGetCursorPos().y);
+            Deliver(MouseY, 0, (data / 10 - N5wGetCursorPos().y) * GetShape(window));
     }
 }
 

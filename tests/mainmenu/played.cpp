@@ -96,6 +96,18 @@ TEST(Played, AKeyIsRedefinedForGood) {
         {.again = true});
 }
 
+TEST(Played, TheMouseComesBackWhereItEntersTheWindow) {
+    PlayTarn([](Player& player) {
+        Menus menus(player);
+        player.PointAt(10, 10);
+        InjectInput(InputKind::Mouse, 20, 300);
+        InjectInput(InputKind::Mouse, 24, 900);
+        player.Wait(2);
+        EXPECT_NEAR(N5wGetCursorPos().x, 30, 0.1f);
+        EXPECT_NEAR(N5wGetCursorPos().y, 90, 0.1f);
+    });
+}
+
 UINT GetWidth() {
     UINT width = 0, height = 0;
     DevGetBackBufferSize(width, height);
