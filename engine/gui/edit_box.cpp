@@ -171,7 +171,7 @@ bool N5wEditBox::Type(int scanCode) {
     const char own = GetKeySign(scanCode);
     if (own >= 'A' && own <= 'Z')
         letter = static_cast<char>(shift ? own : own - 'A' + 'a');
-    else if (own != 0 && std::isalpha(letter))
+    else if (own != 0 && (std::isalpha(letter) || (letter != 0 && !shift)))
         letter = own;
     if (letter == 0)
         return false;
