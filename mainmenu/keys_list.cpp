@@ -149,8 +149,10 @@ std::string KeysListBox::DescribeKey(int action) const {
 std::string KeysListBox::DescribeJoystick(int action) const {
     int negative = 0, type = 0;
     const int event = bindings.FindJoystickEventForAction(action, &negative, &type);
-    const char* name = event > 0 ? bindings.GetJoystickEventName(event, negative, type) : nullptr;
-    return AddModifiers(action, name ? name : "");
+    const char* const found = event > 0 ? bindings.GetJoystickEventName(event, negative, type) : nullptr;
+    std::string name = found ? found : "";
+    name.erase(name.find_last_not_of(' ') + 1);
+    return AddModifiers(action, name);
 }
 
 std::string KeysListBox::AddModifiers(int action, const std::string& input) const {
