@@ -146,8 +146,12 @@ void ActionBindings::OnAxis(int event, float value) {
     if (const std::optional<float> before = heeded[event]; before && slots.joystickTypes[event] != 0)
         if (value == *before || (std::abs(value) < 1 && std::abs(value - *before) < tremble))
             return;
+    const bool crosses = heeded[event] && (*heeded[event] > 0) != (value > 0);
     heeded[event] = value; // unless the game says otherwise
     const int action = slots.joystick[event][value <= 0];
+    // A stick that is let go jumps over its middle, where nothing may listen.
+    if (crosses && action == Action::None && slots.joystickTypes[event] == 0)
+        return Call(slots.joystick[event][value > 0], ActionAxisMoved | (value > 0 ? ActionNegative : 0), 0);
     switch (slots.joystickTypes[event]) {
     case 0:
         if (value < 0)

@@ -67,6 +67,14 @@ TEST(Bindings, TurnEventsIntoActions) {
     }
 }
 
+TEST(Bindings, AStickThatJumpsOverItsMiddleIsLetGo) {
+    ActionBindings bindings;
+    ASSERT_TRUE(bindings.BindJoystickEvent(3, Action::Engine_Fwd, 1, 0));
+    EXPECT_EQ(Play(bindings, {{3 * AxisEvent, 0, -1}, {3 * AxisEvent, 0, 0.01f}}), "27:144:1:0 27:144:0:0 ");
+    ASSERT_TRUE(bindings.BindJoystickEvent(4, Action::Engine_Fwd, 0, 0));
+    EXPECT_EQ(Play(bindings, {{4 * AxisEvent, 0, 1}, {4 * AxisEvent, 0, 0}}), "27:16:1:0 27:16:0:0 ");
+}
+
 TEST(Bindings, ReleaseAllLetsGoOfKeysButtonsAndModifiers) {
     ActionBindings bindings;
     ASSERT_TRUE(bindings.BindMouseEvent(4, Action::Booster, 0));
