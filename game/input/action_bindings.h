@@ -135,6 +135,7 @@ private:
         // Of the distance from the centre, on the positive and on the negative side.
         float minimum[2] = {100, 100}, maximum[2] = {-100, -100};
         int seenDirection = 0; // of the last new maximum: 1 positive, 2 negative
+        std::optional<float> start;
     };
     void OnCaptureEvent(std::uint32_t type, std::int32_t index, float value);
     void TrackAxis(AxisTravel& axis, float value);

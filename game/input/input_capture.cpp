@@ -6,6 +6,8 @@
 
 void ActionBindings::BeginAxisCapture() {
     travel.fill({});
+    for (int event = 1; inputSystem && event <= AxisCount; ++event)
+        travel[static_cast<std::size_t>(event)].start = inputSystem->GetHeld().axes[event - 1];
     quietTime = 0;
     lastTime = TickCount();
 }
@@ -56,6 +58,7 @@ void ActionBindings::OnCaptureEvent(std::uint32_t type, std::int32_t index, floa
 void ActionBindings::TrackAxis(AxisTravel& axis, float value) {
     const bool negative = value < 0;
     const float size = std::abs(value);
+    axis.start = axis.start.value_or(value);
     if (size < axis.minimum[negative]) {
         axis.minimum[negative] = size;
         quietTime = 0;
@@ -68,12 +71,16 @@ void ActionBindings::TrackAxis(AxisTravel& axis, float value) {
 }
 
 // An axis counts when it was moved one way and then left alone. With two of them nobody knows which was
-// meant, and the wait begins anew.
+// meant, and the wait begins anew. What stood at an end is a lever, which may go from there to the other end.
 bool ActionBindings::FindMovedAxis(CaptureRecord& record) {
     for (std::size_t event = 0; event < travel.size(); ++event) {
         const AxisTravel& axis = travel[event];
+        const float start = axis.start.value_or(0.0f);
+        const bool isLever = std::abs(start) > 0.5f;
         for (int negative : {0, 1}) {
             if (axis.maximum[negative] - axis.minimum[negative] <= 0.3f)
+                continue;
+            if (isLever && record.joystickEvent == static_cast<int>(event))
                 continue;
             if (record.joystickEvent >= 0) {
                 record = {};
@@ -83,7 +90,7 @@ bool ActionBindings::FindMovedAxis(CaptureRecord& record) {
             const bool oneWay = (axis.maximum[negative] > 0.5f) != (axis.maximum[!negative] > 0.5f);
             record.joystickEvent = static_cast<int>(event);
             record.negative = negative;
-            record.joystickType = oneWay ? 0 : axis.seenDirection;
+            record.joystickType = isLever ? (start < 0 ? 1 : 2) : oneWay ? 0 : axis.seenDirection;
         }
     }
     return record.joystickEvent >= 0;

@@ -192,6 +192,28 @@ TEST_F(Devices, CatchTheInputThatThePlayerChooses) {
     EXPECT_EQ(record.joystickEvent, -1);
 }
 
+TEST_F(Devices, ALeverIsChosenByPushingIt) {
+    ActionBindings bindings;
+    bindings.SetInputSystem(&system);
+    const struct {
+        std::vector<std::uint32_t> readings;
+        int type;
+    } cases[] = {{{0, 20000, 45000, 65535}, 1}, {{65535, 45000, 20000, 0}, 2}, {{0, 20000, 0}, 1}};
+    for (const auto& [readings, type] : cases) {
+        InjectInput(InputKind::Controller, 24, readings.front());
+        Read();
+        bindings.BeginAxisCapture();
+        for (const std::uint32_t reading : readings)
+            InjectInput(InputKind::Controller, 24, reading);
+        CaptureRecord record;
+        EXPECT_FALSE(bindings.PollCapture(record));
+        SleepMilliseconds(750);
+        EXPECT_TRUE(bindings.PollCapture(record));
+        EXPECT_EQ(record.joystickEvent, 7);
+        EXPECT_EQ(record.joystickType, type);
+    }
+}
+
 TEST_F(Devices, HoldAnActionUntilTheLastOfItsInputsIsLetGo) {
     ActionBindings bindings;
     bindings.SetInputSystem(&system);
