@@ -10,11 +10,21 @@ namespace {
 
 constexpr std::uint32_t FirstHat = 32, FirstButton = 48;
 
-// Sticks with three or four axes have a twist and a throttle after X and Y, pads list theirs in the usual
-// order.
+// Sticks with three or four axes have a twist and a throttle after X and Y.
 std::uint32_t AxisOffset(int axis, int count) {
     constexpr std::uint32_t stick[] = {0, 4, 20, 24};
     return count <= 4 ? stick[axis] : static_cast<std::uint32_t>(axis) * 4;
+}
+
+// Of a pad: the left stick, the right one, which twists, and the triggers, which rest in the middle of
+// theirs.
+constexpr std::uint32_t PadAxisOffsets[] = {0, 4, 20, 16, 24, 28};
+static_assert(std::size(PadAxisOffsets) == SDL_CONTROLLER_AXIS_MAX);
+
+constexpr int PadHat[] = {SDL_HAT_UP, SDL_HAT_DOWN, SDL_HAT_LEFT, SDL_HAT_RIGHT};
+
+bool IsOnPadHat(int button) {
+    return button >= SDL_CONTROLLER_BUTTON_DPAD_UP && button <= SDL_CONTROLLER_BUTTON_DPAD_RIGHT;
 }
 
 std::uint32_t HatDirection(std::uint8_t hat) {
@@ -37,6 +47,15 @@ std::uint32_t HatDirection(std::uint8_t hat) {
         return 31500;
     }
     return HatCentred;
+}
+
+std::uint32_t PadHatDirection(SDL_JoystickID id) {
+    SDL_GameController* const pad = SDL_GameControllerFromInstanceID(id);
+    int hat = SDL_HAT_CENTERED;
+    for (int i = 0; i < 4; ++i)
+        if (SDL_GameControllerGetButton(pad, SDL_GameControllerButton(SDL_CONTROLLER_BUTTON_DPAD_UP + i)))
+            hat |= PadHat[i];
+    return HatDirection(static_cast<std::uint8_t>(hat));
 }
 
 // A device that can push in a direction.
@@ -97,13 +116,15 @@ private:
 
 class Controller : public BufferedDevice {
 public:
-    Controller(Window& window, SDL_Joystick* joystick)
+    Controller(Window& window, SDL_Joystick* joystick, SDL_GameController* pad)
         : BufferedDevice(InputKind::Controller, window)
         , joystick(joystick)
+        , pad(pad)
         , haptic(SDL_HapticOpenFromJoystick(joystick)) {}
     ~Controller() override {
         if (haptic)
             SDL_HapticClose(haptic);
+        SDL_GameControllerClose(pad);
         SDL_JoystickClose(joystick);
     }
 
@@ -121,6 +142,7 @@ public:
 
 private:
     SDL_Joystick* joystick;
+    SDL_GameController* pad; // null for sticks, and for what SDL doesn't know
     SDL_Haptic* haptic;
 };
 
@@ -165,7 +187,7 @@ std::unique_ptr<InputDevice> OpenController(Window& window) {
     static const bool canOpen = [] {
         // Whether the window is active is the device's own business.
         SDL_SetHint(SDL_HINT_JOYSTICK_ALLOW_BACKGROUND_EVENTS, "1");
-        const bool hasJoysticks = SDL_InitSubSystem(SDL_INIT_JOYSTICK) == 0;
+        const bool hasJoysticks = SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER) == 0;
         if (hasJoysticks)
             SDL_InitSubSystem(SDL_INIT_HAPTIC);
         return hasJoysticks;
@@ -174,14 +196,31 @@ std::unique_ptr<InputDevice> OpenController(Window& window) {
         return nullptr;
     for (int i = 0; i < SDL_NumJoysticks(); i++) {
         if (SDL_Joystick* joystick = SDL_JoystickOpen(i))
-            return std::make_unique<Controller>(window, joystick);
+            return std::make_unique<Controller>(
+                window, joystick, SDL_IsGameController(i) ? SDL_GameControllerOpen(i) : nullptr);
     }
     return nullptr;
 }
 
 void HandleControllerEvent(const SDL_Event& event) {
-    // Only the opened controller sends events.
+    // Only the opened controller sends events. A pad sends those of a stick as well.
+    const bool isStick = event.type >= SDL_JOYAXISMOTION && event.type <= SDL_JOYBUTTONUP;
+    if (isStick && SDL_GameControllerFromInstanceID(event.jdevice.which))
+        return;
     switch (event.type) {
+    case SDL_CONTROLLERAXISMOTION:
+        if (event.caxis.axis < std::size(PadAxisOffsets))
+            InjectInput(InputKind::Controller, PadAxisOffsets[event.caxis.axis],
+                        static_cast<std::uint32_t>(event.caxis.value + 32768));
+        break;
+    case SDL_CONTROLLERBUTTONDOWN:
+    case SDL_CONTROLLERBUTTONUP:
+        if (IsOnPadHat(event.cbutton.button))
+            InjectInput(InputKind::Controller, FirstHat, PadHatDirection(event.cbutton.which));
+        else
+            InjectInput(InputKind::Controller, FirstButton + event.cbutton.button,
+                        event.cbutton.state == SDL_PRESSED ? InputPressed : 0);
+        break;
     case SDL_JOYAXISMOTION: {
         int count = SDL_JoystickNumAxes(SDL_JoystickFromInstanceID(event.jaxis.which));
         if (event.jaxis.axis < std::min(count, 8))

@@ -150,7 +150,7 @@ TEST_F(Input, NoPressIsLostInALongStep) {
 
 TEST_F(Input, ReadsAController) {
     EXPECT_EQ(OpenInputDevice(InputKind::Controller, window), nullptr);
-    int index = SDL_JoystickAttachVirtual(SDL_JOYSTICK_TYPE_GAMECONTROLLER, 6, 12, 1);
+    int index = SDL_JoystickAttachVirtual(SDL_JOYSTICK_TYPE_FLIGHT_STICK, 6, 12, 1);
     ASSERT_GE(index, 0);
     auto controller = OpenInputDevice(InputKind::Controller, window);
     ASSERT_NE(controller, nullptr);
@@ -173,6 +173,35 @@ TEST_F(Input, ReadsAController) {
     EXPECT_EQ(ReadAll(*controller), "not acquired");
     EXPECT_EQ(controller->Acquire(), DI_OK);
     EXPECT_EQ(ReadAll(*controller), "0=65535 ");
+    SDL_JoystickClose(joystick);
+    controller.reset();
+    SDL_JoystickDetachVirtual(index);
+}
+
+TEST_F(Input, KnowsThePartsOfAPad) {
+    const int index = SDL_JoystickAttachVirtual(SDL_JOYSTICK_TYPE_GAMECONTROLLER, SDL_CONTROLLER_AXIS_MAX,
+                                                SDL_CONTROLLER_BUTTON_MAX, 0);
+    ASSERT_GE(index, 0);
+    auto controller = OpenInputDevice(InputKind::Controller, window);
+    ASSERT_NE(controller, nullptr);
+    ASSERT_EQ(controller->Acquire(), DI_OK);
+    SDL_Joystick* joystick = SDL_JoystickOpen(index);
+    ReadAll(*controller);
+
+    // The right stick sideways, and a trigger that is pulled and then rests in the middle of its axis.
+    SDL_JoystickSetVirtualAxis(joystick, SDL_CONTROLLER_AXIS_RIGHTX, -32768);
+    EXPECT_EQ(ReadAll(*controller), "20=0 ");
+    SDL_JoystickSetVirtualAxis(joystick, SDL_CONTROLLER_AXIS_TRIGGERRIGHT, 32767);
+    EXPECT_EQ(ReadAll(*controller), "28=65535 ");
+    SDL_JoystickSetVirtualAxis(joystick, SDL_CONTROLLER_AXIS_TRIGGERRIGHT, -32768);
+    EXPECT_EQ(ReadAll(*controller), "28=32768 ");
+
+    SDL_JoystickSetVirtualButton(joystick, SDL_CONTROLLER_BUTTON_DPAD_LEFT, 1);
+    EXPECT_EQ(ReadAll(*controller), "32=27000 ");
+    SDL_JoystickSetVirtualButton(joystick, SDL_CONTROLLER_BUTTON_DPAD_UP, 1);
+    EXPECT_EQ(ReadAll(*controller), "32=31500 ");
+    SDL_JoystickSetVirtualButton(joystick, SDL_CONTROLLER_BUTTON_B, 1);
+    EXPECT_EQ(ReadAll(*controller), "49=128 ");
     SDL_JoystickClose(joystick);
     controller.reset();
     SDL_JoystickDetachVirtual(index);
