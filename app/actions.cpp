@@ -112,10 +112,15 @@ void Steer(const Call& call, EngineChannel channel, float ShipTarn::*axis, float
         call.game.actionBindings->PressLater(call.action);
 }
 
-template <EngineChannel Channel>
+// A stick that is pushed one way has left the other.
+template <EngineChannel Channel, EngineChannel Opposite>
 void Push(const Call& call) {
     if (!call.IsLever())
-        call.Ship().RequestEngine(Channel, call.IsDown());
+        return call.Ship().RequestEngine(Channel, call.IsDown());
+    if (!SteersByJoystick(call.game))
+        return;
+    call.Ship().RequestEngine(Channel, call.value > 0.5f);
+    call.Ship().RequestEngine(Opposite, false);
 }
 
 // A lever stands where it is left, and moves the engines that drive the ship.
@@ -390,14 +395,14 @@ const Row Rows[] = {
     {Action::PitchDown, Steers, [](const Call& c) { Steer(c, PitchDown, &ShipTarn::joystickPitch, 1); }},
     {Action::RollLeft, Steers, [](const Call& c) { Steer(c, RollLeft, &ShipTarn::joystickRoll, -1); }},
     {Action::RollRight, Steers, [](const Call& c) { Steer(c, RollRight, &ShipTarn::joystickRoll, 1); }},
-    {Action::Up, Flies, Push<EngineUp>},
+    {Action::Up, Flies, Push<EngineUp, EngineDown>},
     {Action::Down, Flies,
      [](const Call& c) {
          c.Ship().SetLandingMode(c.IsDown() && c.HasModifier());
-         Push<EngineDown>(c);
+         Push<EngineDown, EngineUp>(c);
      }},
-    {Action::Left, Flies, Push<EngineLeft>},
-    {Action::Right, Flies, Push<EngineRight>},
+    {Action::Left, Flies, Push<EngineLeft, EngineRight>},
+    {Action::Right, Flies, Push<EngineRight, EngineLeft>},
     {Action::Booster, Flies, [](const Call& c) { c.Ship().SetAfterburner(c.IsDown()); }},
     {Action::Engine_Fwd, Flies, Throttle},
     {Action::Engine_Rev, Flies, Reverse},

@@ -562,6 +562,14 @@ TEST(Sticks, SteerTheShipAndItsTowers) {
                   MoveStick(player, 0.499f, slider);
                   player.Press(Player::Escape);
                   EXPECT_FALSE(MyShip().GetEngine(FwdPlanetary).followsCommanded);
+
+                  constexpr int across = 2;
+                  Game().actionBindings->BindJoystickEvent(across + 1, Action::Left, 1, 0);
+                  Game().actionBindings->BindJoystickEvent(across + 1, Action::Right, 0, 0);
+                  MoveStick(player, -1, across);
+                  EXPECT_TRUE(Pushes<EngineLeft>());
+                  MoveStick(player, 0.01f, across);
+                  EXPECT_FALSE(Pushes<EngineLeft>()) << "it has jumped over its middle";
               }),
               0);
 }
