@@ -261,8 +261,15 @@ static bool LetsGo(std::uint32_t type) { return type < MousePressed; } // of a m
 int FlightMenu::OnInput(std::uint32_t type, std::int32_t index, float value) {
     if (type == KeyDown || type == KeyUp)
         return OnKey(type, index);
-    if (type > MouseWheel) // the controller is the ship's as long as time goes on
-        return !stoppedTime;
+    if (type > MouseWheel) { // the controller is the ship's as long as time goes on
+        constexpr std::uint32_t pressed = 8, beforeButtons = 48;
+        const int tasks = game.actionBindings->FindJoystickEventForAction(Action::ShowMissionTasks);
+        if (!IsOpen(windows->info) || !(type & pressed) ||
+            static_cast<int>(beforeButtons + type / ControllerButtonEvent) != tasks)
+            return !stoppedTime;
+        Close();
+        return 0;
+    }
     if (!opened)
         return OnPointer(type, index, value);
     const int used = N5wSystem::OnInputEvent(type, index, value, system.get());

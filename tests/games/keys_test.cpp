@@ -532,6 +532,15 @@ TEST(Sticks, SteerTheShipAndItsTowers) {
                   EXPECT_NEAR(MyShip().joystickYaw, -0.5f, 0.01f);
                   MyShip().observerType = ShipTarn::FromShip;
 
+                  constexpr int tasks = 60;
+                  Game().actionBindings->BindJoystickEvent(tasks, Action::ShowMissionTasks, 0, 0);
+                  for (const bool opens : {true, false}) {
+                      HoldController(tasks, true);
+                      HoldController(tasks, false);
+                      player.Wait(2);
+                      EXPECT_EQ(Game().hudMenu->IsMenuActive(), opens);
+                  }
+
                   // Behind menus, films and gates they count as they stand, whether they have moved or not.
                   constexpr int slider = 6, rises = 1;
                   Game().actionBindings->BindJoystickEvent(slider + 1, Action::Engine_Fwd, 0, rises);
