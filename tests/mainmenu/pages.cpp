@@ -226,6 +226,7 @@ TEST_F(Pages, EnterNeitherDeletesNorEndsAnything) {
         return lit;
     };
     for (int round = 0; round < 12; ++round) {
+        game->profile.name = "Pilot"; // the last one may be deleted
         Open(std::array{MenuProfiles, MenuEscape, MenuEscape}[choose(3)]);
         game->clock.gameTime = 1000; // and isn't saved
         for (int step = 0; step < 100; ++step) {
