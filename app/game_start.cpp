@@ -3,10 +3,10 @@
 #include "app/game_app.h"
 #include "app/loading_screen.h"
 #include "app/net/game_session.h"
+#include "app/place_saving.h"
 #include "app/screen_shot_maker.h"
 #include "app/unseen_surroundings.h"
 #include "app/wide_screen.h"
-#include "effects/aurora.h"
 #include "effects/environment_cube_map.h"
 #include "effects/point_silhouettes.h"
 #include "engine/core/ini_cache.h"
@@ -16,7 +16,6 @@
 #include "engine/render/device.h"
 #include "engine/script/compiler.h"
 #include "engine/script/print.h"
-#include "engine/script/vectors.h"
 #include "engine/script/vm.h"
 #include "engine/sound/sound_system.h"
 #include "game/end_game_screen.h"
@@ -25,7 +24,6 @@
 #include "game/input/input_system.h"
 #include "game/net/session.h"
 #include "game/saved_file.h"
-#include "interiors/interior.h"
 #include "interiors/interior_menu.h"
 #include "interiors/subtitles.h"
 #include "mainmenu/loading_indicator.h"
@@ -41,12 +39,11 @@
 #include "player/ship_tarn.h"
 #include "scriptapi/scenario_value.h"
 #include "ships/ship_docking.h"
-#include "stations/station_kinds.h"
 #include "universe/hyperjump_tunnel.h"
 #include "universe/sky.h"
 #include "windows/menu_kit.h"
-#include "world/location_object.h"
 #include "world/location_system.h"
+#include "world/read_values.h"
 #include "world/selection.h"
 #include "world/world.h"
 
@@ -267,46 +264,8 @@ void PrepareDriver(Start& start) { DrawListedUnseen(start.game); }
 
 // ---- What a saved game was in the middle of
 
-N5cHandle FindGlobal(const GameApp& game, const char* name) {
-    const N5cHandle globals = game.vm->GetGlobalTable();
-    return globals.HasMember(name) ? globals.Member(name) : N5cHandle();
-}
-
-void TurnSky(GameApp& game) {
-    if (const N5cHandle turn = FindGlobal(game, "SkyTurn"))
-        game.light.skyTurn = turn.GetNumber();
-}
-
-void ShowAurora(GameApp& game) {
-    const N5cVector* const place = GetScriptVector(FindGlobal(game, "AuroraPlace"));
-    Aurora* const aurora = game.FindTask<Aurora>();
-    if (!place || !aurora)
-        return;
-    aurora->position = place->vector;
-    aurora->visible = true;
-}
-
-void ReturnToRoom(GameApp& game) {
-    const N5cHandle place = FindGlobal(game, "InnerObject");
-    if (!place)
-        return;
-    game.SetInnerObjectByName(place.Member("Name").GetString());
-    if (dynamic_cast<PortBase*>(game.innerObject)) // nothing else would hold the ship on its deck
-        game.playerShip->SetCollidable(dynamic_cast<Collidable*>(game.innerObject));
-    Interior* const interior = game.GetCurrentInterior();
-    if (interior && place.HasMember("RoomName"))
-        interior->RestoreRoom(place.Member("RoomName").GetString().CharPtr());
-}
-
-void LieOnHull(GameApp& game) {
-    const N5cHandle hull = FindGlobal(game, "HullBelow");
-    const dmLocationObject* const record = hull ? game.world->FindObject(hull.GetString()) : nullptr;
-    if (auto* const below = record ? dynamic_cast<Collidable*>(FindObjectByDescription(*record)) : nullptr)
-        game.playerShip->SetCollidable(below);
-}
-
 void ReturnToFilm(GameApp& game) {
-    const N5cHandle film = FindGlobal(game, "FilmName");
+    const N5cHandle film = FindMember(game.vm->GetGlobalTable(), "FilmName");
     if (!film)
         return;
     game.playerShip->SetViewMode(ShipTarn::CockpitView);
@@ -315,11 +274,8 @@ void ReturnToFilm(GameApp& game) {
 
 void ShowFirstPlace(Start& start) {
     GameApp& game = start.game;
-    TurnSky(game);
-    ShowAurora(game);
     game.playerShip->LoadSelection();
-    ReturnToRoom(game);
-    LieOnHull(game);
+    RestorePlace(game);
     game.vm->RunString("var blur = 1;");
     ReturnToFilm(game);
     game.requests.finishInteriorTransition = true; // in the next frame, which ends the loading screen

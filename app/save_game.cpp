@@ -1,7 +1,7 @@
 #include "app/game_app.h"
 #include "app/loading_screen.h"
+#include "app/place_saving.h"
 #include "app/screen_shot_maker.h"
-#include "effects/aurora.h"
 #include "engine/core/string_table.h"
 #include "engine/render/device.h"
 #include "engine/script/compiler.h"
@@ -13,22 +13,17 @@
 #include "game/save_picture.h"
 #include "game/saved_file.h"
 #include "interiors/interior.h"
-#include "interiors/room.h"
 #include "mainmenu/page.h"
-#include "objects/artificial_object.h"
-#include "objects/physics/collidable.h"
 #include "objects/scenario.h"
 #include "platform/background.h"
 #include "platform/files.h"
 #include "platform/log.h"
 #include "player/ship_tarn.h"
 #include "ships/ship_docking.h"
-#include "world/interior.h"
 #include "world/location.h"
 #include "world/location_system.h"
 #include "world/station_info.h"
 #include "world/world.h"
-#include "world/write_values.h"
 
 #include <algorithm>
 #include <array>
@@ -90,51 +85,13 @@ std::string DescribeTime(const std::tm& time) {
         .CharPtr();
 }
 
-void WritePlaceInside(const GameApp& game, Storage& storage) {
-    const Interior* const interior = game.GetCurrentInterior();
-    const auto* const place = dynamic_cast<const LiveObject*>(interior);
-    if (!place || !place->GetDescription())
-        return;
-    storage.WriteText("var InnerObject = {\n'Name' => ")
-        .WriteQuoted(place->GetDescription()->Name, '\'', true);
-    if (const InteriorRoom* room = interior->GetCurrentRoom()) {
-        storage.WriteText(",\n'RoomName' => ")
-            .WriteQuoted(interior->GetCurrentRoomRecord()->typeRoom->Name, '\'', true)
-            .WriteText(",\n'RoomData' => { ");
-        room->WriteRoomData(storage);
-        storage.WriteText(" }");
-    }
-    storage.WriteText("\n};\n");
-}
-
-// Who stands on the ground has it in his record, and who stands on a port's deck is in its rooms.
-void WriteHullBelow(const GameApp& game, Storage& storage) {
-    Collidable* const below = game.playerShip ? game.playerShip->GetCollidable() : nullptr;
-    const auto* const hull = dynamic_cast<const ArtificialObject*>(below);
-    if (hull && hull->GetDescription() && !hull->IsOnGround() && !game.GetCurrentInterior())
-        storage.WriteText("var HullBelow = ")
-            .WriteQuoted(hull->GetDescription()->Name, '\'', true)
-            .WriteText(";\n");
-}
-
-void WriteAurora(const GameApp& game, Storage& storage) {
-    const Aurora* const aurora = game.FindTask<Aurora>();
-    if (!aurora || !aurora->visible)
-        return;
-    const auto& [x, y, z] = aurora->position;
-    storage.Printf("var AuroraPlace = vector(%.17g,%.17g,%.17g);\n", Finite(x), Finite(y), Finite(z));
-}
-
 std::string WriteState(GameApp& game) {
     Storage storage;
     if (game.playerShip)
         game.playerShip->SaveView(storage);
     if (game.hudMenu)
         game.hudMenu->WriteSave(storage);
-    WriteNumber(storage.WriteText("var SkyTurn = "), game.light.skyTurn).WriteText(";\n");
-    WriteAurora(game, storage);
-    WritePlaceInside(game, storage);
-    WriteHullBelow(game, storage);
+    SavePlace(game, storage);
     // What the ship's record says of its place is the running game's again afterwards.
     dmLocationObject* const record = game.world->FindObject(game.playerObjectName);
     const std::array place = {record->Latitude, record->Longitude, record->Altitude};
