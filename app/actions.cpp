@@ -331,8 +331,7 @@ void ShowMissionTasks(const Call& call) {
 }
 
 void QuickSave(const Call& call) {
-    const bool named = !call.HasModifier();
-    call.game.SaveGame(false, named, named ? "QuickSave" : nullptr, nullptr, SaveAsConfigured);
+    call.game.SaveGame(call.HasModifier() ? SaveOrder() : SaveOrder{.name = "QuickSave", .quick = true});
 }
 
 // Whoever has lost his ship goes on with what was saved last, however that was saved.

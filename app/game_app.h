@@ -71,8 +71,7 @@ public:
     void CreatePlayerShip(const SeatSettings& seat);
     void RecreatePlayerShip() override;
     void WaitForModels(); // until no object is being loaded
-    void SaveGame(bool automatic, bool quick, const char* name, const char* comment,
-                  SaveFormat format) override;
+    void SaveGame(const SaveOrder& order) override;
     void HandOverSavePicture(); // of the last save. The next tick does it; who keeps that waiting does, too
     bool WaitForSaves() override;
     bool CanSave() const override;

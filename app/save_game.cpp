@@ -104,23 +104,23 @@ std::string WriteState(GameApp& game) {
     return storage.Text();
 }
 
-std::string WriteHeader(GameApp& game, bool automatic, bool quick, const char* comment,
-                        const MissionTitle& title, const std::tm& time) {
+std::string WriteHeader(const GameApp& game, const SaveOrder& order, const MissionTitle& title,
+                        const std::tm& time) {
     const dmLocationObject* record = game.world->FindObject(game.playerObjectName);
     const dmLocation* location = record->location;
     const auto* place = dynamic_cast<const LiveObject*>(game.GetCurrentInterior());
     const dmLocationObject* base = place ? place->GetDescription() : nullptr;
     const std::string description =
-        (comment ? std::string(comment) + ", " : "") + title.shortName + ", " + DescribeTime(time);
+        order.comment + (order.comment.empty() ? "" : ", ") + title.shortName + ", " + DescribeTime(time);
     const std::pair<const char*, std::string> values[] = {
-        {"IsAutoSave", automatic ? "1" : "0"},
-        {"IsQuickSave", quick ? "1" : "0"},
+        {"IsAutoSave", order.automatic ? "1" : "0"},
+        {"IsQuickSave", order.quick ? "1" : "0"},
         {"SaveDescription", description},
         {"SaveSystem", std::string(location->system->Text)},
         {"SavePlanet", std::string(location->Text)},
         {"SaveBase", base && base->typeRecord ? std::string(base->typeRecord->Description) : ""},
         {"SaveUserComment", ""},
-        {"SaveIgnoreInMenu", automatic && game.requests.save.ignoreInMenu ? "1" : "0"},
+        {"SaveIgnoreInMenu", order.ignoreInMenu ? "1" : "0"},
         {"SaveMissionName", title.name},
     };
     std::string header;
@@ -238,7 +238,7 @@ bool GameApp::WaitForSaves() {
     return saved;
 }
 
-void GameApp::SaveGame(bool automatic, bool quick, const char* name, const char* comment, SaveFormat format) {
+void GameApp::SaveGame(const SaveOrder& order) {
     if (multiplayer.session || !world || !world->FindObject(playerObjectName))
         return;
     if (!world->KeepsPlace(*world->FindObject(playerObjectName)))
@@ -251,23 +251,24 @@ void GameApp::SaveGame(bool automatic, bool quick, const char* name, const char*
     CapturePicture(*this);
     const std::tm time = GetLocalTime();
     const MissionTitle title(scenario ? scenario->GetMissionTitle() : N5String());
-    SavedGame save{.path = profile.GetFolder() + (name ? name : MakeFileName(title.GetTag(), time)),
+    const bool isNamed = !order.name.empty();
+    SavedGame save{.path = profile.GetFolder() + (isNamed ? order.name : MakeFileName(title.GetTag(), time)),
                    .state = WriteState(*this),
-                   .header = WriteHeader(*this, automatic, quick, comment, title, time),
+                   .header = WriteHeader(*this, order, title, time),
                    .picture = {}, // follows
-                   .asText = format == SaveAsText,
-                   .screen = name ? nullptr : DevCopyScreen()};
+                   .asText = order.format == SaveAsText,
+                   .screen = isNamed ? nullptr : DevCopyScreen()};
     const std::shared_future<SaveNews> before =
         savesUnderWay.empty() ? std::shared_future<SaveNews>() : savesUnderWay.back();
     savesUnderWay.push_back(
-        std::async(std::launch::async, [automatic, before, save = std::move(save),
+        std::async(std::launch::async, [isAutomatic = order.automatic, before, save = std::move(save),
                                         picture = awaitedSavePicture.emplace().get_future()]() mutable {
             LetOtherThreadsFirst();
             if (before.valid()) // it may be the same file
                 before.wait();
             save.picture = picture.get();
-            return !Write(save) ? SaveNews{false, "pager_not_saved"}
-                   : automatic  ? SaveNews{true, "pager_autosave"}
-                                : SaveNews{true, "pager_save"};
+            return !Write(save)  ? SaveNews{false, "pager_not_saved"}
+                   : isAutomatic ? SaveNews{true, "pager_autosave"}
+                                 : SaveNews{true, "pager_save"};
         }));
 }

@@ -179,10 +179,9 @@ void WritePendingSave(GameApp& game) {
     if (mustWait)
         return;
     if (!game.playerShip || !game.playerShip->destroyed) {
-        const Requests::Save save = game.requests.save;
+        const SaveOrder order = game.requests.save;
         PlaceCamera(game); // there may have been no picture of this place yet
-        game.SaveGame(true, false, save.name.c_str(), save.comment.empty() ? nullptr : save.comment.c_str(),
-                      save.format);
+        game.SaveGame(order);
     }
     game.requests.save = {};
 }

@@ -78,7 +78,7 @@ int main(int count, char** words) {
                         watch->TakeLongest(), GetMemory());
             std::fflush(stdout);
             if (game == 0) {
-                app.SaveGame(false, false, "Bench", nullptr, SaveAsBinary);
+                app.SaveGame({.name = "Bench"});
                 saved = app.profile.GetFolder() + "Bench.n5c";
             }
             app.requests.quit = ++game == games;

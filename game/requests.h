@@ -6,6 +6,16 @@
 // Binary ones are smaller and faster; texts can be read.
 enum SaveFormat { SaveAsText = 0, SaveAsBinary = 1, SaveAsConfigured = 2 };
 
+// A saved game that somebody wants, and how the list of saved games shows it.
+struct SaveOrder {
+    std::string name{}; // of its file; empty: it gets one of its own, and a picture beside it
+    std::string comment{};
+    SaveFormat format = SaveAsConfigured; // as a text, its script lies beside it, too
+    bool automatic = false;
+    bool quick = false;
+    bool ignoreInMenu = false;
+};
+
 // What somebody wants of the game while a frame is at work. The frame serves and clears it at a place where
 // nothing of the game is.
 struct Requests {
@@ -24,11 +34,5 @@ struct Requests {
     std::string video;          // played between two frames
     std::string gate;           // the one through which the player leaves the location
     std::vector<int> afterFilm; // actions whose keys he has pressed in it
-
-    struct Save {
-        std::string name; // empty: nothing is to be saved
-        std::string comment;
-        SaveFormat format = SaveAsConfigured;
-        bool ignoreInMenu = false;
-    } save;
+    SaveOrder save;             // without a name: nothing is to be saved
 };

@@ -109,10 +109,8 @@ public:
 
     // ---- For the menus
 
-    // Name and comment may be null. As a text, it can be read too: beside the saved game lies its script.
     // It is written while the game goes on, and the player is told when it is on the disk.
-    virtual void SaveGame(bool automatic, bool quick, const char* name, const char* comment,
-                          SaveFormat format) = 0;
+    virtual void SaveGame(const SaveOrder& order) = 0;
     virtual bool CanSave() const = 0;
     double savedAt = 0; // on the game's clock
     // Whoever looks for the files waits for them. False when one couldn't be written; the player knows then.

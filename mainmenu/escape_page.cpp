@@ -26,7 +26,7 @@ bool EscapePage::OnCommand(int command) {
         return true;
     case MenuCommand::SaveGame:
         message->SetText(Localise("menu_escape_saving")); // it is written while the picture goes on
-        game.SaveGame(false, false, nullptr, nullptr, SaveAsConfigured);
+        game.SaveGame({});
         return true;
     default:
         return false;

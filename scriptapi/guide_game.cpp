@@ -43,7 +43,8 @@ N5cHandle SaveTheGame(Mission& mission, const Arguments& arguments) {
     const N5String name = arguments.Text(0);
     if (name.View().find_first_of("/\\:") != std::string_view::npos || name.View().starts_with('.'))
         throw N5cException("scenario.save: a name without a path is expected");
-    Requests::Save& save = mission.game.requests.save = {};
+    SaveOrder& save = mission.game.requests.save = {};
+    save.automatic = true;
     save.name = name.View();
     save.format = mission.game.saveFormat;
     if (arguments.Has(1))

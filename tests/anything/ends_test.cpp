@@ -46,7 +46,7 @@ TEST(Ends, AreInOrderFromEverywhere) {
                       [&](Player& player) {
                           Pilot pilot(player);
                           pilot.StartNewGame();
-                          pilot.Game().SaveGame(false, false, "Before", nullptr, SaveAsBinary);
+                          pilot.Game().SaveGame({.name = "Before"});
                           scene.begin(player);
                           end.use(player);
                           player.Wait(10);

@@ -63,7 +63,7 @@ void ExpectSavesToKeepIt(Player& player, Pilot& pilot) {
     if (IsOver())
         return;
     const auto save = [&](const char* name) {
-        game.SaveGame(false, false, name, nullptr, SaveAsText);
+        game.SaveGame({.name = name, .format = SaveAsText});
         return StateIn(pilot.SaveNamed(name));
     };
     const ScriptCode before = save("Before");

@@ -26,7 +26,7 @@ TEST(Games, EndBeforeTheNextOneBegins) {
                   Pilot pilot(player);
                   pilot.StartNewGame();
                   player.Wait(5);
-                  pilot.Game().SaveGame(false, true, "QuickSave", nullptr, SaveAsBinary);
+                  pilot.Game().SaveGame({.name = "QuickSave", .quick = true});
                   for (const int action : {Action::QuickLoad, Action::MainMenu})
                       InjectInput(InputKind::Keyboard,
                                   std::uint32_t(pilot.Game().actionBindings->FindKeyForAction(action)),
@@ -47,7 +47,7 @@ TEST(Games, AreLoadedFromTheMenuByWhoeverHasLostHisShip) {
                   Pilot pilot(player);
                   pilot.StartNewGame();
                   player.Wait(5);
-                  Game().SaveGame(false, true, "QuickSave", nullptr, SaveAsBinary);
+                  Game().SaveGame({.name = "QuickSave", .quick = true});
                   for (const bool isOver : {false, true}) {
                       MyShip().Explode();
                       player.Wait(5);

@@ -28,7 +28,7 @@ TEST(Rooms, AreFoundAgainInSavedGames) {
                   EXPECT_LT(MeasureEdges(player), 0.8 * sharp);
                   game.vm->RunString("scenario.room.play('Anim/idle.N5A', '');"
                                      "scenario.room.playFilm('Anim/idle.N5A', '', '', '', 'Round', 1);");
-                  game.SaveGame(false, false, "Inside", nullptr, SaveAsBinary);
+                  game.SaveGame({.name = "Inside"});
               }),
               0);
     EXPECT_EQ(PlayTarn(

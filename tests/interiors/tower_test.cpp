@@ -180,7 +180,7 @@ TEST(GunTower, IsFoundAgainInSavedGames) {
                   StartGame(player);
                   GameApp& game = TheGame();
                   EnterTower(player);
-                  game.SaveGame(false, false, "Gunner", nullptr, SaveAsBinary);
+                  game.SaveGame({.name = "Gunner"});
                   game.RequestReturnToMainMenu();
                   StartGame(player, game.profile.GetFolder() + "Gunner.n5c");
                   WaitForRoom(player, "Free Port_Tower");

@@ -136,12 +136,12 @@ TEST(Saves, BringEverythingBack) {
                   pilot.Ship().afterburnerCharge = 0;
                   player.Press(pilot.Game().actionBindings->FindKeyForAction(Action::QuickSave));
                   EXPECT_TRUE(FileExists(pilot.SaveNamed("QuickSave")));
-                  pilot.Game().SaveGame(false, false, "Later", nullptr, SaveAsBinary);
+                  pilot.Game().SaveGame({.name = "Later"});
                   place = pilot.Ship().GetPosition();
                   saved = StateIn(pilot.SaveNamed("Later"));
                   EXPECT_TRUE(IsUpright(pilot.SaveNamed("Later")));
                   std::filesystem::create_directory("Profiles/Pilot/Blocked.n5c");
-                  pilot.Game().SaveGame(false, false, "Blocked", nullptr, SaveAsBinary);
+                  pilot.Game().SaveGame({.name = "Blocked"});
                   pilot.Game().WaitForSaves();
                   EXPECT_EQ(CountRead("the disk full"), 1);
                   std::filesystem::remove("Profiles/Pilot/Blocked.n5c");
@@ -163,7 +163,7 @@ TEST(Saves, BringEverythingBack) {
                       Pilot pilot(player);
                       pilot.Load(pilot.SaveNamed("Later"));
                       pilot.WaitForGame();
-                      pilot.Game().SaveGame(false, false, "At once", nullptr, SaveAsBinary);
+                      pilot.Game().SaveGame({.name = "At once"});
                       pilot.Load(pilot.SaveNamed("At once"));
                       pilot.WaitForGame();
                       const auto isNewShip = [](const N5cHandle& event) {
@@ -173,7 +173,7 @@ TEST(Saves, BringEverythingBack) {
                       EXPECT_LT((pilot.Ship().GetPosition() - place).Length(), 0.01);
                       EXPECT_LT(pilot.Ship().GetBoosterCharge(), 0.9);
                       pilot.Game().vm->Update(); // scripts hear that the ship is a new one
-                      pilot.Game().SaveGame(false, false, "Again", nullptr, SaveAsBinary);
+                      pilot.Game().SaveGame({.name = "Again"});
                       EXPECT_EQ(FindDifference(saved, StateIn(pilot.SaveNamed("Again"))), "");
                       EXPECT_TRUE(pilot.Game().FindTask<Aurora>()->visible);
                       EXPECT_EQ(pilot.Game().hud->taskNews, 1);
@@ -196,15 +196,15 @@ TEST(Saves, AreWrittenWhileTheGameGoesOn) {
             Pilot pilot(player);
             pilot.StartNewGame();
             GameApp& game = pilot.Game();
-            game.SaveGame(false, false, "Kept", nullptr, SaveAsBinary);
+            game.SaveGame({.name = "Kept"});
             kept = FullPath(pilot.SaveNamed("Kept"));
             last = FullPath(pilot.SaveNamed("Last"));
             const std::string before = ReadWholeFile(kept).value_or("");
 
             diskWaits = true;
-            game.SaveGame(false, false, "Kept", nullptr, SaveAsBinary);
+            game.SaveGame({.name = "Kept"});
             player.Wait(10);
-            game.SaveGame(false, false, "Kept", nullptr, SaveAsBinary);
+            game.SaveGame({.name = "Kept"});
             player.Wait(10);
             EXPECT_EQ(CountRead("is saved"), 1);
             EXPECT_EQ(ReadWholeFile(kept), before);
@@ -274,7 +274,7 @@ TEST(Saves, ShowThePlaceAndNotWhoCalls) {
         pilot.Game().clock.fixedStep = 0.01f;
         player.Wait(20);
         const auto save = [&](const char* name) {
-            pilot.Game().SaveGame(false, false, name, nullptr, SaveAsBinary);
+            pilot.Game().SaveGame({.name = name});
             return ReadGreen(pilot.SaveNamed(name));
         };
         const auto expectSamePlace = [&](const std::vector<int>& before, const std::vector<int>& now) {
@@ -364,7 +364,7 @@ TEST(Saves, KeepWhatAMissionHasJustDone) {
 
                   // What it hides from the list isn't what the player saves before its turn comes.
                   run("scenario.save('Hidden', 'Hidden', 1);");
-                  pilot.Game().SaveGame(false, true, "QuickSave", nullptr, SaveAsBinary);
+                  pilot.Game().SaveGame({.name = "QuickSave", .quick = true});
                   player.WaitUntil([] { return Pilot::Game().requests.save.name.empty(); });
                   const auto isListed = [](const char* name) {
                       const std::string path = Pilot::SaveNamed(name);
@@ -394,12 +394,12 @@ TEST(Saves, LeaveWhoHasLandedWhereHeStands) {
                   const auto isLeftThere = [&] {
                       player.Wait(2);
                       const TVector<double> place = pilot.Ship().GetPosition();
-                      pilot.Game().SaveGame(false, false, "Landed", nullptr, SaveAsBinary);
+                      pilot.Game().SaveGame({.name = "Landed"});
                       const ScriptCode saved = StateIn(pilot.SaveNamed("Landed"));
                       pilot.Load(pilot.SaveNamed("Landed"));
                       pilot.WaitForGame();
                       pilot.Game().vm->Update(); // scripts hear that the ship is a new one
-                      pilot.Game().SaveGame(false, false, "Again", nullptr, SaveAsBinary);
+                      pilot.Game().SaveGame({.name = "Again"});
                       EXPECT_EQ(FindDifference(saved, StateIn(pilot.SaveNamed("Again"))), "");
                       EXPECT_TRUE(pilot.Ship().HasCollidable());
                       EXPECT_LT((pilot.Ship().GetPosition() - place).Length(), 0.1);
@@ -420,7 +420,7 @@ TEST(Saves, LeaveWhoHasLandedWhereHeStands) {
                   player.WaitUntil([&] { return pilot.Ship().altitude > 16; });
                   pilot.Ship().RequestEngine(EngineUp, false);
                   player.Wait(2);
-                  pilot.Game().SaveGame(false, false, "Hovering", nullptr, SaveAsBinary);
+                  pilot.Game().SaveGame({.name = "Hovering"});
                   pilot.Load(pilot.SaveNamed("Hovering"));
                   pilot.WaitForGame();
                   const double loaded = N5aGameTime();
@@ -494,7 +494,7 @@ TEST(Saves, LeaveShipsOnTheRoof) {
                       EXPECT_GT(pilot.Game().starSystem->SurfaceDistance(places[i], nullptr), 200)
                           << ships[i];
                   }
-                  pilot.Game().SaveGame(false, false, "Roof", nullptr, SaveAsBinary);
+                  pilot.Game().SaveGame({.name = "Roof"});
                   pilot.Load(pilot.SaveNamed("Roof"));
                   pilot.WaitForGame();
                   player.WaitUntil([&] { return isThere("Lander"); });
@@ -542,7 +542,7 @@ TEST(Saves, ThatCannotGoOnSayWhy) {
     EXPECT_EQ(PlayTarn([&](Player& player) {
                   Pilot pilot(player);
                   pilot.StartNewGame();
-                  pilot.Game().SaveGame(false, false, "Whole", nullptr, SaveAsBinary);
+                  pilot.Game().SaveGame({.name = "Whole"});
                   const std::string whole = ReadWholeFile(pilot.SaveNamed("Whole")).value_or("");
                   pilot.Game().RequestReturnToMainMenu();
                   player.WaitUntil([&] { return pilot.Game().menu != nullptr; });
@@ -585,7 +585,7 @@ TEST(Saves, ThatAreDamagedEndNoGame) {
     const auto play = [](Player& player) {
         Pilot pilot(player);
         pilot.StartNewGame();
-        pilot.Game().SaveGame(false, true, "QuickSave", nullptr, SaveAsBinary);
+        pilot.Game().SaveGame({.name = "QuickSave", .quick = true});
         ASSERT_TRUE(pilot.Game().WaitForSaves());
         std::string save = ReadWholeFile(pilot.SaveNamed("QuickSave")).value_or("");
         save[save.find("Latitude") + 26] ^= 1; // degrees
