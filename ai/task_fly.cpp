@@ -13,15 +13,6 @@
 
 namespace {
 
-// The place of a point of one location as seen from another one of the same system.
-TVector<double> Convert(const TVector<double>& point, const dmLocation& from, const dmLocation& to) {
-    TVector<double> place;
-    point.TransformPoint(place, from.GetRotation());
-    place += Widen(from.GetOrigin()) - Widen(to.GetOrigin());
-    N5mMatrix back;
-    return place.TransformPoint(place, N5mMatrix::Inverse(back, to.GetRotation()));
-}
-
 // "Fly": to a point, also one of another location.
 class TaskFlyToPoint final : public TaskFlyTo {
 public:
@@ -61,7 +52,7 @@ public:
         if (point.reference != AdvPoint::Center) // nobody is there to tell how high the ground is
             point.position = Widen(point.direction) * (there->GetRadius() + point.altitude);
         pointThere = point;
-        point = AdvPoint::FromVector(Convert(point.position, *there, *here));
+        point = AdvPoint::FromVector(here->ConvertFrom(*there, point.position));
     }
 
     void Save(dmShip& record, std::uint32_t index) override {

@@ -111,10 +111,7 @@ namespace {
 void ChangeFrame(Ship& ship, const dmLocation& from, const dmLocation& to) {
     N5mMatrix back, orientation;
     N5mMatrix::Inverse(back, to.GetRotation());
-    TVector<double> inSystem, place;
-    ship.GetPosition().TransformPoint(inSystem, from.GetRotation());
-    (inSystem + Widen(from.GetOrigin()) - Widen(to.GetOrigin())).TransformPoint(place, back);
-    ship.SetPosition(place);
+    ship.SetPosition(to.ConvertFrom(from, ship.GetPosition()));
     const N5mMatrix turn = from.GetRotation() * back;
     ship.GetOrientation().ToMatrix(orientation);
     ship.SetOrientation(N5mQuaternion().FromMatrix(orientation * turn));

@@ -137,12 +137,7 @@ N5cHandle ConvertToWorld(Mission& mission, const Arguments& arguments) {
                      &to = NeedLocation(mission, arguments, 2, function);
     if (!from.system || from.system != to.system)
         return {};
-    N5mMatrix back;
-    N5mMatrix::Inverse(back, to.GetRotation());
-    TVector<double> inSystem, result;
-    point.TransformPoint(inSystem, from.GetRotation());
-    (inSystem + Widen(from.GetOrigin()) - Widen(to.GetOrigin())).TransformPoint(result, back);
-    return N5cHandle::New<N5cVector>(result);
+    return N5cHandle::New<N5cVector>(to.ConvertFrom(from, point));
 }
 
 N5cHandle LandHeight(Mission& mission, const Arguments& arguments) {

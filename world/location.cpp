@@ -35,6 +35,14 @@ N5mMatrix dmLocation::GetRotation() const {
            z.RotationZ(Rotation.z * radians);
 }
 
+TVector<double> dmLocation::ConvertFrom(const dmLocation& other, const TVector<double>& point) const {
+    N5mMatrix back;
+    N5mMatrix::Inverse(back, GetRotation());
+    TVector<double> inSystem, place;
+    point.TransformPoint(inSystem, other.GetRotation());
+    return (inSystem + Widen(other.GetOrigin()) - Widen(GetOrigin())).TransformPoint(place, back);
+}
+
 dmLocationObject* dmLocation::FindObject(std::string_view name) const {
     for (dmLocationObject& object : objects)
         if (object.Name == name)

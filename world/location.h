@@ -43,6 +43,8 @@ public:
 
     N5mVector GetOrigin() const; // metres
     N5mMatrix GetRotation() const;
+    // The same place, seen from here instead of from another location of the system.
+    TVector<double> ConvertFrom(const dmLocation& other, const TVector<double>& point) const;
     virtual double GetRadius() const { return 0; } // of the ground, metres
     // Places on the ground are given as on its map. By so many radians their longitudes are smaller by now.
     virtual double GetGroundTurn() const { return 0; }
