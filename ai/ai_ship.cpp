@@ -33,6 +33,8 @@ bool AIShip::RefusesTask(std::string_view name) const {
                                        [name](const N5String& refused) { return refused == name; });
 }
 
+bool AIShip::IsIdle() const { return tasks.empty() || (tasks.size() == 1 && tasks[0]->IsLookout()); }
+
 int AIShip::AddTask(std::unique_ptr<AIShipTask> task) {
     if (!task || (task->IsRefusable() && (HasActiveRefusableTask() || RefusesTask(task->GetTypeName()))))
         return -1;
@@ -195,7 +197,7 @@ void AIShip::DropCompletedTasks() {
         ship.OnTasksChanged();
         if (!ship.IsPlayer() || tasks.size() > 1)
             continue;
-        if (!tasks.empty() && tasks[0]->GetTypeName() == std::string_view("AvoidCollision"))
+        if (!tasks.empty() && tasks[0]->IsLookout())
             tasks[0]->status = AIShipTask::Completed; // the player does that himself
         ReleaseEngines();
     }
@@ -248,10 +250,8 @@ void AIShip::HeedAir() {
 }
 
 void AIShip::BrakeWhenIdle() {
-    const bool idle =
-        tasks.empty() || (tasks.size() == 1 && tasks[0]->GetTypeName() == std::string_view("AvoidCollision"));
     constexpr float still = 1; // metres per second
-    if (!idle || ship.GetSpeed() <= still)
+    if (!IsIdle() || ship.GetSpeed() <= still)
         return;
     for (const int channel : {FwdOrbital, FwdPlanetary})
         SetEngineOn(channel, false);

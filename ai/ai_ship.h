@@ -27,6 +27,7 @@ public:
 
     int GetTaskCount() const { return static_cast<int>(tasks.size()); }
     AIShipTask* GetTask(int index) const;          // null for a bad index
+    bool IsIdle() const;                           // he only looks out
     int AddTask(std::unique_ptr<AIShipTask> task); // gives its index, -1 when the ship refuses it
     int AddTask(std::string_view name, AIShipTaskEvents* listener = nullptr); // the log names one that isn't
     void ClearTasks();
@@ -56,7 +57,7 @@ public:
     LandingFault FindLandingFault() const; // why it can't land here by itself
     bool StartAutoLanding();
     AutoLanding* FindAutoLanding() const; // null while there is none
-    bool IsAutoLanding();                 // true when it landed or hovered, which ends with the question
+    void EndAutoLanding();                // also while it only hovers
 
     // ---- Engines. For tasks: a forward engine waits for a moment after the brake.
 

@@ -15,11 +15,9 @@ bool AIShip::MayTurnOn(int channel) {
     return true;
 }
 
-// Whoever flies in a wing or watches somebody must react at once. These tasks begin with a W.
 void AIShip::RequestEngine(int channel, bool on) {
-    const bool hurries = !ship.IsPlayer() && std::ranges::any_of(tasks, [](const auto& task) {
-        return task->GetTypeName()[0] == 'W';
-    });
+    const bool hurries = !ship.IsPlayer() &&
+                         std::ranges::any_of(tasks, [](const auto& task) { return task->MustReactAtOnce(); });
     if (!on || hurries || MayTurnOn(channel))
         ship.RequestEngine(channel, on);
 }

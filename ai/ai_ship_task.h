@@ -56,6 +56,8 @@ public:
 
     virtual bool IsRefusable() const { return false; }          // a reflex: one at a time
     virtual bool KeepWithoutAutopilot() const { return false; } // while the ship's autopilot is broken
+    virtual bool IsLookout() const { return false; }            // it goes on beside others, and is no work
+    virtual bool MustReactAtOnce() const { return false; }      // its throttles never wait
     virtual std::string GetDebugText() const { return "/" + std::string(GetTypeName()) + "\n"; }
 
     // The afterburner is used as long as it is wanted and has charge.

@@ -137,10 +137,8 @@ bool AIShip::StartAutoLanding() {
     return FindLandingFault() == LandingFault::None && StartOrder("AutoLanding", N5cHandle::New<N5cTable>());
 }
 
-bool AIShip::IsAutoLanding() {
+void AIShip::EndAutoLanding() {
     const AutoLanding* running = FindAutoLanding();
-    if (!running || (running->GetAction() != AutoLanding::Land && running->GetAction() != AutoLanding::Hover))
-        return false;
-    CancelAllTasks();
-    return true;
+    if (running && (running->GetAction() == AutoLanding::Land || running->GetAction() == AutoLanding::Hover))
+        CancelAllTasks();
 }

@@ -200,6 +200,7 @@ public:
     using Reflex::Reflex;
 
     const char* GetTypeName() const override { return "WatchTarget"; }
+    bool MustReactAtOnce() const override { return true; }
 
     void Start() override {
         TakeEngines(PitchUp);

@@ -159,6 +159,7 @@ public:
     using AIShipTask::AIShipTask;
 
     const char* GetTypeName() const override { return "AvoidCollision"; }
+    bool IsLookout() const override { return true; }
 
     bool Step() override {
         if (!GetShip().IsPhysicsEnabled())

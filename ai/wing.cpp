@@ -35,12 +35,6 @@ Wing* FindWing(Fits fits) {
     return nullptr;
 }
 
-bool HasNothingToDo(Ship& ship) {
-    const AIShip& pilot = ship.GetAI();
-    return pilot.GetTaskCount() == 0 || (pilot.GetTaskCount() == 1 && pilot.GetTask(0)->GetTypeName() ==
-                                                                          std::string_view("AvoidCollision"));
-}
-
 // For whoever is elsewhere: he does it when the player comes there.
 void WriteTasks(dmShip& record, std::initializer_list<const char*> types) {
     record.AI.Clear();
@@ -274,7 +268,7 @@ void Wing::ReportInactive(std::size_t place) {
 // Without a formation, those who have run out of tasks wait for new ones for a moment.
 void Wing::KeepMembersBusy() {
     const int leadersTasks = GetLeader()->GetAI().GetTaskCount();
-    const bool leaderIsFree = HasNothingToDo(*GetLeader());
+    const bool leaderIsFree = GetLeader()->GetAI().IsIdle();
     for (std::size_t i = 0; i < members.size(); ++i) {
         Ship* const ship = GetShip(i);
         int& patience = members[i].patience;
@@ -293,7 +287,7 @@ void Wing::KeepMembersBusy() {
 void Wing::WaitForMembers(float time) {
     constexpr float patience = 5; // seconds
     Ship& leader = *GetLeader();
-    const bool isFree = HasNothingToDo(leader);
+    const bool isFree = leader.GetAI().IsIdle();
     if (leader.IsPlayer())
         return;
     if (isFree)

@@ -30,6 +30,7 @@ public:
     // Those of the wing are in the way, too, but for a ship that slides into its place.
     bool Skips(Collidable& collidable) override { return slides && TaskFlyTo::Skips(collidable); }
     bool KeepWithoutAutopilot() const override { return true; }
+    bool MustReactAtOnce() const override { return true; }
 
 private:
     void Describe(TaskRecord& record) override;

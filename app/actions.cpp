@@ -145,7 +145,7 @@ void Throttle(const Call& call) {
     if (call.IsDown()) {
         if (channel == FwdOrbital && !ship.IsSystemWorking(OrbitalEngines))
             ship.Answer("pager_orbital_broken");
-        ship.GetAI().IsAutoLanding(); // which ends it
+        ship.GetAI().EndAutoLanding();
         ship.GetAI().ClearListChanged();
         ship.GetEngine(channel).followsCommanded = false;
     }

@@ -89,8 +89,8 @@ N5cHandle ClearTasks(Record& record, const CallArguments&) {
 N5cHandle GetOrder(Record& record) {
     const AIShip* const pilot = FindPilot(record);
     for (int i = 0; pilot && i < pilot->GetTaskCount(); ++i)
-        if (const char* name = pilot->GetTask(i)->GetTypeName(); name != std::string_view("AvoidCollision"))
-            return ScriptText(name);
+        if (const AIShipTask& task = *pilot->GetTask(i); !task.IsLookout())
+            return ScriptText(task.GetTypeName());
     return ScriptText("");
 }
 
