@@ -281,6 +281,8 @@ TEST_F(Pages, AProfileThatIsMadeAgainKeepsAllButItsDifficulty) {
     Click("Fly");
     EXPECT_EQ(game->profile.gamma, 1.5f);
     EXPECT_EQ(game->profile.GetDifficulty(), 0);
+    Click("Change pilot");
+    EXPECT_TRUE(Reads("The difficulty of Bob. The arrows change it.")) << "not that he has been here before";
 }
 
 TEST_F(Pages, NoProfileLiesOutsideOfTheirFolderOrHidden) {
