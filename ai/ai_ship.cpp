@@ -235,7 +235,7 @@ void AIShip::StepTasks(float time) {
 
 void AIShip::HeedAir() {
     constexpr float hot = 0.2f, dense = 0.3f;
-    const bool isInAir = ship.GetExtraEngine().airDensity > 0; // beside a star he would stay in its heat
+    const bool isInAir = ship.GetEnvironment().airDensity > 0; // beside a star he would stay in its heat
     if (!tasks.empty() && isInAir && ship.GetAtmosphereHeat() > hot && ship.sprintRequest == 0) {
         Decelerate();
         ship.SetAfterburner(false);
@@ -243,7 +243,7 @@ void AIShip::HeedAir() {
     // In dense air nobody hangs still: he would fall. But one may want down, or stand on a roof.
     const ShipEngine& down = ship.GetEngine(EngineDown);
     if ((!ship.IsPlayer() || !tasks.empty()) && !down.on && !down.request && !ship.HasCollidable() &&
-        ship.GetExtraEngine().airDensity > dense && ship.altitude > 30 && ship.GetSpeed() < 5) {
+        ship.GetEnvironment().airDensity > dense && ship.altitude > 30 && ship.GetSpeed() < 5) {
         ship.holdLevelRequest = true;
         ship.SetEngineOn(EngineUp, true);
     }

@@ -30,7 +30,7 @@ AutoLanding::~AutoLanding() {
 AutoLanding::Action AutoLanding::Decide() const {
     Ship& ship = GetShip();
     constexpr float slow = 100, high = 500;
-    if (ship.GetExtraEngine().airDensity < Thin)
+    if (ship.GetEnvironment().airDensity < Thin)
         return Undecided;
     if (ship.HasCollidable())
         return Hover;

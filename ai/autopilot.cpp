@@ -119,7 +119,7 @@ static bool HasAirBelow(const Ship& ship, float least) {
 
 AIShip::LandingFault AIShip::FindLandingFault() const {
     constexpr float high = 500, fast = 200, thin = 0.01f;
-    const bool isThin = ship.GetExtraEngine().airDensity < thin;
+    const bool isThin = ship.GetEnvironment().airDensity < thin;
     return isThin && !HasAirBelow(ship, thin) ? LandingFault::WithoutAir
            : ship.altitude > high             ? LandingFault::TooHigh
            : ship.GetSpeed() > fast           ? LandingFault::TooFast

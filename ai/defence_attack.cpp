@@ -110,7 +110,7 @@ void DefenceAttack::Escort() {
     SetAfterburnerWanted(offset.Length() > 2000);
     const ShipEngine& orbital = ship.GetEngine(FwdOrbital);
     const float stopping = orbital.acceleration * std::max(orbital.current - itsSpeed, 0.0f);
-    const bool hurries = stopping * ship.GetExtraEngine().spaceFactor + 4000 < way.clearance;
+    const bool hurries = stopping * ship.GetEnvironment().spaceFactor + 4000 < way.clearance;
     const bool isTooFast = ship.GetSpeed() * soon > way.clearance;
     ship.RequestEngine(FwdPlanetary, !isTooFast);
     ship.RequestEngine(RevPlanetary, isTooFast);

@@ -258,7 +258,7 @@ void DiscreteAttack::KeepClearOfTarget(const Aim& aim) {
 void DiscreteAttack::KeepAboveGround() {
     Ship& ship = GetShip();
     TarnLocation* const place = ship.game.starSystem.get();
-    const float air = ship.GetExtraEngine().atmosphereFactor;
+    const float air = ship.GetEnvironment().atmosphereFactor;
     float enough = (air + 1) * 800, least = air * 150 + 100; // metres
     if (place && target && ship.altitude < enough) {
         constexpr float lowest = 50, room = 250;

@@ -20,7 +20,7 @@ bool PullUp::IsNeeded() const {
     const TarnLocation* const place = ship.game.starSystem.get();
     const dmShip* const record = ship.GetShipRecord();
     return ship.IsPlayer() && pilot.GetTaskCount() == 1 && (!record || record->AIQueue.IsEmpty()) &&
-           (ship.nearSurface || ship.GetExtraEngine().airDensity > dense) && !ship.HasCollidable() &&
+           (ship.nearSurface || ship.GetEnvironment().airDensity > dense) && !ship.HasCollidable() &&
            !ship.GetDocking().HoldsShip() && place && !place->HasStar() &&
            place->Gravity(ship.GetPosition()).Length() > 1;
 }

@@ -229,7 +229,7 @@ bool TaskFlyTo::IsWayFree(const N5mVector& offset) {
 float TaskFlyTo::GetOrbitalWay(float speed) const {
     const ShipEngine& engine = GetShip().GetEngine(FwdOrbital);
     return GetLongerWay(GetShip()) * engine.acceleration * std::max(engine.current - speed, 0.0f) *
-           GetShip().GetExtraEngine().spaceFactor;
+           GetShip().GetEnvironment().spaceFactor;
 }
 
 // Metres per second. Among rocks one sees many a one only when one has turned away from another, and so it is
@@ -239,7 +239,7 @@ float TaskFlyTo::GetSpeedAmongRocks() const {
     constexpr float slowest = 100;
     Ship& ship = GetShip();
     const TarnLocation* const place = ship.game.starSystem.get();
-    if (!place || !ship.IsPlayer() || ship.GetExtraEngine().spaceFactor < 1)
+    if (!place || !ship.IsPlayer() || ship.GetEnvironment().spaceFactor < 1)
         return std::numeric_limits<float>::max();
     return std::max(std::min(ship.altitude, ship.beltDistance), slowest);
 }
@@ -270,7 +270,7 @@ bool TaskFlyTo::Sprints(const Course& course, float arrivalRadius) {
     constexpr float low = 1000, hilly = 2000, high = 12000; // metres
     constexpr float straight = 0.9f;
     Ship& ship = GetShip();
-    if (speedLimit >= 0 || course.ahead < straight || ship.GetExtraEngine().spaceFactor >= 1)
+    if (speedLimit >= 0 || course.ahead < straight || ship.GetEnvironment().spaceFactor >= 1)
         return false;
     const bool isOnlyPassing = regime != Direct && course.clearance >= course.distance;
     const float way = isOnlyPassing ? ship.altitude : course.clearance - arrivalRadius;
@@ -335,7 +335,7 @@ bool TaskFlyTo::BrakeTo(float wanted) {
     Ship& ship = GetShip();
     if (wanted < 0)
         return true;
-    const bool flies = ship.GetExtraEngine().airDensity > 0.5f;
+    const bool flies = ship.GetEnvironment().airDensity > 0.5f;
     if (ship.GetSpeed() > (flies ? ship.GetEngine(FwdPlanetary).maximum / 2 : wanted) + 1) {
         owner->Decelerate();
         return false;

@@ -107,7 +107,7 @@ void WingMember::Approach(const Ship& to, const TVector<double>& point) {
             return Join(to);
         TurnToward(ahead);
     }
-    if (ship.GetExtraEngine().airDensity > 0.3f && ship.altitude > 30 && ship.GetSpeed() < 5) {
+    if (ship.GetEnvironment().airDensity > 0.3f && ship.altitude > 30 && ship.GetSpeed() < 5) {
         ship.holdLevelRequest = true;
         owner->SetEngineOn(EngineUp, true);
         ship.nearSurface = false;

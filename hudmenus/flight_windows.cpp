@@ -65,7 +65,7 @@ void CompassWindow::Refresh(float seconds) {
     show(*radar, ship.showsRadar);
     constexpr float thin = 0.1f;
     const bool drifts = GetGlobalPhysicsMode() == PhysicsMode::Simulator ||
-                        game.playerShip->GetExtraEngine().airDensity < thin;
+                        game.playerShip->GetEnvironment().airDensity < thin;
     const N5mVector velocity = ToBody(ship.GetOrientation(), ship.GetVelocity());
     const float values[AxisCount] = {velocity.y, velocity.z, velocity.x};
     for (N5wWindow* window : axes)

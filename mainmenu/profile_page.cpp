@@ -77,7 +77,6 @@ bool ProfilePage::OnCommand(int command) {
     switch (command) {
     case MenuCommand::OpenProfilesPage:
         SetWayBack(true);
-        known.clear(); // that was news the last time
         FillProfileList();
         SelectProfile(game.profile.name);
         menu.Open(Menu::Page::Profiles);

@@ -297,19 +297,16 @@ void Triggers::Fire(const Sight& sight) {
     }
 
     // A weapon is told to stop only when no key holds it: some would begin anew.
-    const bool all = weapons.fireAllPrimary;
     for (int i = 0; i < weapons.Count(); ++i) {
         Weapon& weapon = weapons[i];
         if (weapon.kind != Weapon::Primary)
             continue;
-        const bool unchosen = MayFireUnchosen(weapon);
-        weapons.fireAllPrimary = all || unchosen;
-        if (allowed && (unchosen || primary))
+        weapon.firesUnchosen = MayFireUnchosen(weapon);
+        if (allowed && (weapon.firesUnchosen || primary))
             weapon.Fire(sight.GetTarget());
         else
             weapon.StopFiring();
     }
-    weapons.fireAllPrimary = all;
     if (secondary && allowed)
         weapons.Fire(GetSecondaryTarget(sight), Weapon::Secondary);
     else

@@ -265,7 +265,7 @@ bool Warnings::HitsGround(float delay) const {
 }
 
 float Warnings::GetPressure() const {
-    const FlightEnvironment& space = ship.GetExtraEngine();
+    const FlightEnvironment& space = ship.GetEnvironment();
     const float reference = space.dragCoefficients.Length();
     return reference > 0 ? space.airResistance.Length() / reference : 0;
 }

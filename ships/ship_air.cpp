@@ -12,7 +12,7 @@
 #include <limits>
 
 void ShipAir::Update(float time) {
-    const float densityBefore = ship.GetExtraEngine().airDensity, heatBefore = heat,
+    const float densityBefore = ship.GetEnvironment().airDensity, heatBefore = heat,
                 dangerBefore = std::max(heat, heatAhead);
     LookAround();
     HeatUp(time);
@@ -25,7 +25,7 @@ void ShipAir::Update(float time) {
 }
 
 void ShipAir::LookAround() {
-    FlightEnvironment& space = ship.GetExtraEngine();
+    FlightEnvironment& space = ship.GetEnvironment();
     const N5mVector drag = space.dragCoefficients;
     TarnLocation* const location = ship.game.starSystem.get();
     const TVector<double> place = ship.GetPosition();
@@ -68,13 +68,13 @@ void ShipAir::LookAround() {
 }
 
 float ShipAir::GetRacingSpeed() const {
-    const float heat = explosionTemperature * ship.GetExtraEngine().airResistance.Length();
+    const float heat = explosionTemperature * ship.GetEnvironment().airResistance.Length();
     return heat > 0 ? std::sqrt(9 / heat) : std::numeric_limits<float>::max();
 }
 
 float ShipAir::FindHeat(const TarnLocation& location, const TVector<double>& place, float speed) const {
     const dmShip* record = ship.GetShipRecord();
-    const N5mVector air = location.AtmosphereDensity(place), drag = ship.GetExtraEngine().dragCoefficients;
+    const N5mVector air = location.AtmosphereDensity(place), drag = ship.GetEnvironment().dragCoefficients;
     const float resistance = N5mVector{air.x * drag.x, air.y * drag.y, air.z * drag.z}.Length();
     constexpr float fast = 4000; // metres per second
     float rubbed = std::max((speed * speed * resistance - 100000.0f) / 350000.0f, 0.0f);
@@ -95,7 +95,7 @@ void ShipAir::HeatUp(float time) {
 }
 
 void ShipAir::TellCrossings(float densityBefore, float heatBefore, float dangerBefore) {
-    const float density = ship.GetExtraEngine().airDensity;
+    const float density = ship.GetEnvironment().airDensity;
     if (densityBefore < 0.01f && density >= 0.01f)
         ship.OnAtmosphereEntered();
     if (densityBefore < 0.3f && density >= 0.3f)
@@ -122,6 +122,6 @@ void ShipAir::BurnHull(float time) {
 }
 
 void ShipAir::StopInGround() {
-    if (ship.GetDistanceFromCentre() < ship.GetExtraEngine().bodyRadius)
+    if (ship.GetDistanceFromCentre() < ship.GetEnvironment().bodyRadius)
         ship.OnDestroyed();
 }

@@ -62,7 +62,7 @@ void Ship::FlyAsChosen() {
     const bool wasHeld = GetPhysicsMode() == PhysicsMode::Arcade;
     SetPhysicsMode(GetGlobalPhysicsMode());
     SetPhysicsFlags(GetGlobalPhysicsFlags());
-    if (wasHeld && GetPhysicsMode() == PhysicsMode::Simulator && GetExtraEngine().airDensity < 0.1f)
+    if (wasHeld && GetPhysicsMode() == PhysicsMode::Simulator && GetEnvironment().airDensity < 0.1f)
         for (const int channel : {FwdPlanetary, FwdOrbital})
             GetEngine(channel).current = 0;
 }

@@ -141,7 +141,7 @@ void Meteors::Render(const N5mMatrix& view, const N5mMatrix& projection, std::ui
     Ship* const ship = GetShip();
     if (!nearFarSplit.inner || !viewer || !ship || count == 0)
         return;
-    const float heat = 0.7f * std::min(ship->GetExtraEngine().airDensity, 1.0f);
+    const float heat = 0.7f * std::min(ship->GetEnvironment().airDensity, 1.0f);
     N5tFrustum seen;
     seen.Build(view, projection, true);
     DevApplyStagePreset(0);

@@ -121,7 +121,7 @@ bool Weapon::Fire(const ShotTarget& aim) {
         GetOwner().OnDisabledWeaponFire(*this);
         return false;
     }
-    return activated || kind == Special || (kind == Primary && set->fireAllPrimary);
+    return activated || firesUnchosen || kind == Special || (kind == Primary && set->fireAllPrimary);
 }
 
 void Weapon::SetEnabled(bool on) {

@@ -119,6 +119,7 @@ public:
     void SetEnabled(bool on);
     bool IsActivated() const { return activated; } // it is chosen to fire with its kind
     void SetActivated(bool on);
+    bool firesUnchosen = false; // all the same
 
     // ---- What it is
 
@@ -146,7 +147,7 @@ public:
     Mount localMount;  // in the frame of the node, else in the owner's
     N5String nodeName; // of the owner's model
 
-    void BindToModel(N5tNode* model); // works out the mount; null forgets the node
+    void BindToModel(N5tNode* model);        // works out the mount; null forgets the node
     void MoveMount(const N5mMatrix& motion); // in the owner's frame, until it is bound again
     void UpdateMount(const N5mVector& position, const N5mQuaternion& orientation); // without a node
 

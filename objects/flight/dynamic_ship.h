@@ -54,7 +54,7 @@ public:
     const Engine& GetEngine(int channel) const { return engines[channel]; }
     void SetEngineOn(int channel, bool on) { engines[channel].on = on; }        // for this frame
     void RequestEngine(int channel, bool on) { engines[channel].request = on; } // until it is taken back
-    FlightEnvironment& GetExtraEngine() { return environment; }
+    FlightEnvironment& GetEnvironment() { return environment; }
 
     // An afterburner works as long as it has charge, which the ship's subsystem looks after.
     virtual void SetAfterburner(bool on) { afterburnerOn = on; }

@@ -7,7 +7,7 @@
 
 ComputerizedShip::SimulatorControls::SimulatorControls(ComputerizedShip& ship, float time)
     : ship(ship)
-    , space(ship.GetExtraEngine())
+    , space(ship.GetEnvironment())
     , time(time)
     , rests(ship.HasCollidable())
     , thinAir(space.airDensity < 0.1f)

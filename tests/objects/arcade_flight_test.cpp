@@ -47,17 +47,17 @@ TEST_F(ArcadeFlight, ThePlayerChangesFromOneForwardEngineToTheOther) {
     ship.StartPowerDrop(1, 0.6f);
     Fly(1.5);
     EXPECT_NEAR(ship.GetBodyVelocity().z, 2000, 160);
-    ship.GetExtraEngine().spaceFactor = 0.3f;
+    ship.GetEnvironment().spaceFactor = 0.3f;
     Fly(frameLength);
     EXPECT_NEAR(ship.GetBodyVelocity().z, 1500, 0.1);
     Hold(ship, RevOrbital, 2);
     EXPECT_NEAR(ship.GetBodyVelocity().z, FullSpeed, 0.1);
     Hold(ship, RevOrbital, 5);
     EXPECT_NEAR(ship.GetBodyVelocity().z, 0, 0.1) << "who goes on holding it stops";
-    ship.GetExtraEngine().spaceFactor = 1;
+    ship.GetEnvironment().spaceFactor = 1;
     Hold(ship, FwdOrbital, 4);
     EXPECT_GT(ship.GetBodyVelocity().z, 1000);
-    ship.GetExtraEngine().spaceFactor = 0;
+    ship.GetEnvironment().spaceFactor = 0;
     for (int i = 0; i < 10; ++i) {
         Fly(frameLength);
         EXPECT_NEAR(ship.GetBodyVelocity().z, FullSpeed, 0.1) << "without room the other one drives on";
@@ -65,13 +65,13 @@ TEST_F(ArcadeFlight, ThePlayerChangesFromOneForwardEngineToTheOther) {
 
     Hold(ship, FwdOrbital, 5);
     EXPECT_NEAR(ship.GetBodyVelocity().z, FullSpeed, 0.1) << "near a planet it doesn't start";
-    ship.GetExtraEngine().spaceFactor = 0.02f; // there it is slower than the other one
+    ship.GetEnvironment().spaceFactor = 0.02f; // there it is slower than the other one
     for (int i = 0; i < 100; ++i) {
         Hold(ship, FwdOrbital, frameLength);
         EXPECT_NEAR(ship.GetBodyVelocity().z, FullSpeed, 0.1) << "and the two don't take turns";
     }
     for (const float factor : {0.0f, 0.02f}) {
-        ship.GetExtraEngine().spaceFactor = factor;
+        ship.GetEnvironment().spaceFactor = factor;
         Hold(ship, RevPlanetary, 3);
         Hold(ship, FwdOrbital, 3);
         EXPECT_NEAR(ship.GetBodyVelocity().z, FullSpeed, 0.1) << "who holds it gets on, though";
@@ -79,7 +79,7 @@ TEST_F(ArcadeFlight, ThePlayerChangesFromOneForwardEngineToTheOther) {
         EXPECT_NEAR(ship.GetBodyVelocity().z, 0, 0.1) << "and brakes";
         Hold(ship, FwdOrbital, 3);
     }
-    ship.GetExtraEngine().spaceFactor = 1;
+    ship.GetEnvironment().spaceFactor = 1;
     ship.StartPowerDrop(4, 100);
     for (int i = 0; i < 3 / frameLength; ++i) {
         Hold(ship, FwdOrbital, frameLength);
@@ -93,10 +93,10 @@ TEST_F(ArcadeFlight, ThePlayerChangesFromOneForwardEngineToTheOther) {
 
 TEST_F(ArcadeFlight, FallsTowardsAStarAsLongAsItIsThere) {
     FlyingShip& ship = AddShip(true);
-    ship.GetExtraEngine().extraAcceleration = {0, 0, 20};
+    ship.GetEnvironment().extraAcceleration = {0, 0, 20};
     Fly(3);
     EXPECT_NEAR(ship.GetBodyVelocity().z, 60, 1.1);
-    ship.GetExtraEngine().extraAcceleration = {};
+    ship.GetEnvironment().extraAcceleration = {};
     Fly(5);
     EXPECT_NEAR(ship.GetBodyVelocity().z, 0, 0.1);
 }

@@ -42,7 +42,7 @@ protected:
             ship.SetSteeringInput(input.x, input.y, input.z);
             ship.SetAfterburner(now >= 5 && now < 8);
             ship.SetTurnInput(now >= 3 && now < 4 ? 0.01f : 0);
-            FlightEnvironment& space = ship.GetExtraEngine();
+            FlightEnvironment& space = ship.GetEnvironment();
             for (const Air& air : airs)
                 if (now >= air.from) {
                     space.airDensity = air.density;

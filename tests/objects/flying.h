@@ -24,8 +24,8 @@ public:
 
     N5mVector GetBodyVelocity() const { return ToBody(GetOrientation(), GetVelocity() + GetExtraVelocity()); }
     void Breathe(float density) { // air
-        GetExtraEngine().airDensity = density;
-        GetExtraEngine().airResistance = GetExtraEngine().dragCoefficients * density;
+        GetEnvironment().airDensity = density;
+        GetEnvironment().airResistance = GetEnvironment().dragCoefficients * density;
     }
 
     const bool isPlayer;

@@ -29,7 +29,7 @@ TEST_P(Landing, AShipStandsWhereItFellUntilItIsLifted) {
     ship.Breathe(0.5f);
     const auto fly = [&](double seconds, const std::function<void()>& pilot) {
         Fly(seconds, [&] {
-            ship.GetExtraEngine().gravity = ship.GetLocalUp() * -9.8f;
+            ship.GetEnvironment().gravity = ship.GetLocalUp() * -9.8f;
             ship.altitude = static_cast<float>(ship.GetPosition().y - Ground);
             pilot();
         });
@@ -63,7 +63,7 @@ TEST_P(Landing, AShipComesToRestOnAMoonsSlope) {
         FlyingShip& ship = AddShip(true);
         ship.SetPosition({0.15 * Ground, Ground + 10, 0}); // up is aslant there
         Fly(15, [&] {
-            ship.GetExtraEngine().gravity = ship.GetLocalUp() * -1.6f;
+            ship.GetEnvironment().gravity = ship.GetLocalUp() * -1.6f;
             ship.altitude = static_cast<float>(ship.GetPosition().y - Ground);
             ship.SetEngineOn(EngineDown, isPulledDown);
         });
@@ -84,7 +84,7 @@ TEST_F(Flying, AShipLandsOnItsFeetOnASteepSlope) {
                         nose{up.y * std::cos(heading), -up.x * std::cos(heading), std::sin(heading)};
         ship.SetOrientation(N5mQuaternion().FromMatrix({Cross(up, nose), up, nose, {}}));
         Fly(15, [&] {
-            ship.GetExtraEngine().gravity = ship.GetLocalUp() * -9.8f;
+            ship.GetEnvironment().gravity = ship.GetLocalUp() * -9.8f;
             ship.altitude = static_cast<float>(ship.GetPosition().y - Ground);
         });
         EXPECT_EQ(ship.GetCollidable(), &floor) << heading;
@@ -103,7 +103,7 @@ TEST_P(Landing, NobodyLandsOnASteepRoof) {
     const N5mVector up = ship.GetLocalUp(), nose{up.y, -up.x, 0};
     ship.SetOrientation(N5mQuaternion().FromMatrix({Cross(up, nose), up, nose, {}}));
     Fly(15, [&] {
-        ship.GetExtraEngine().gravity = ship.GetLocalUp() * -9.8f;
+        ship.GetEnvironment().gravity = ship.GetLocalUp() * -9.8f;
         ship.altitude = static_cast<float>(ship.GetPosition().y - Ground);
         EXPECT_FALSE(ship.HasCollidable());
     });
@@ -140,7 +140,7 @@ TEST_P(Landing, AShipStandsOnTwoThingsAtOnce) {
     FlyingShip& ship = AddShip(true);
     ship.SetPosition({-0.5, Ground + 5, 0});
     Fly(10, [&] {
-        ship.GetExtraEngine().gravity = ship.GetLocalUp() * -9.8f;
+        ship.GetEnvironment().gravity = ship.GetLocalUp() * -9.8f;
         ship.altitude = static_cast<float>(ship.GetPosition().y - Ground);
     });
     EXPECT_TRUE(ship.HasCollidable());
@@ -172,7 +172,7 @@ TEST_F(Flying, AShipDoesntHangOnATower) {
         FlyingShip& ship = AddShip(true);
         ship.SetPosition({aside, tower.height + 5, 0});
         Fly(25, [&] {
-            ship.GetExtraEngine().gravity = ship.GetLocalUp() * -9.8f;
+            ship.GetEnvironment().gravity = ship.GetLocalUp() * -9.8f;
             ship.altitude = static_cast<float>(ship.GetPosition().y - Ground);
         });
         EXPECT_EQ(ship.GetCollidable(), landsOn) << aside;
@@ -214,7 +214,7 @@ TEST_P(Landing, AShipGetsOutOfAGap) {
     ship.SetOrientation(N5mQuaternion().SetAxisAngle({0, 0, 1}, 1.5f));
     ship.SetPosition({0, Ground + 12, 0});
     Fly(20, [&] {
-        ship.GetExtraEngine().gravity = ship.GetLocalUp() * -9.8f;
+        ship.GetEnvironment().gravity = ship.GetLocalUp() * -9.8f;
         ship.altitude = static_cast<float>(ship.GetPosition().y - Ground);
     });
     EXPECT_TRUE(ship.HasCollidable());
@@ -231,7 +231,7 @@ TEST_P(Landing, AShipOnItsBackTurnsOver) {
     ship.SetPosition({0, Ground + 4, 0});
     float mostUpright = -1;
     Fly(20, [&] {
-        ship.GetExtraEngine().gravity = ship.GetLocalUp() * -9.8f;
+        ship.GetEnvironment().gravity = ship.GetLocalUp() * -9.8f;
         ship.altitude = static_cast<float>(ship.GetPosition().y - Ground);
         mostUpright = std::max(mostUpright, ToWorld(ship.GetOrientation(), {0, 1, 0}).y);
     });
@@ -260,7 +260,7 @@ TEST_P(Landing, AShipLandsUnderAnEdge) {
     ship.GetCollisionPoints().Add({0, 1, -3}); // its fin
     ship.SetPosition({0, Ground + 2.1, 0});
     Fly(10, [&] {
-        ship.GetExtraEngine().gravity = ship.GetLocalUp() * -9.8f;
+        ship.GetEnvironment().gravity = ship.GetLocalUp() * -9.8f;
         ship.altitude = static_cast<float>(ship.GetPosition().y - Ground);
     });
     EXPECT_TRUE(ship.HasCollidable());
@@ -277,7 +277,7 @@ TEST_P(Landing, AShipTakesOffFromAHighRoof) {
     ship.Breathe(0.5f);
     const auto fly = [&](bool rises) {
         Fly(10, [&] {
-            ship.GetExtraEngine().gravity = ship.GetLocalUp() * -9.8f;
+            ship.GetEnvironment().gravity = ship.GetLocalUp() * -9.8f;
             ship.altitude = static_cast<float>(ship.GetPosition().y - Ground);
             ship.SetEngineOn(EngineUp, rises);
         });

@@ -61,7 +61,7 @@ TEST_F(SimulatorFlight, LeavesWhatItRestsOnWithAnyEngineWhereNothingWeighs) {
                               PitchUp, RollLeft, YawRight}) {
         Floor rock;
         FlyingShip& ship = AddShip(true);
-        ship.GetExtraEngine().spaceFactor = 1;
+        ship.GetEnvironment().spaceFactor = 1;
         ship.SetCollidable(&rock);
         Fly(1);
         EXPECT_EQ(ship.GetCollidable(), &rock) << "it stays until somebody wants it to go";
@@ -96,7 +96,7 @@ TEST_P(SimulatorFlightAtRate, BanksIntoATurnAndOutOfIt) {
         ship.Breathe(0.8f);
         const auto fly = [&](float input) {
             return [&ship, input] {
-                ship.GetExtraEngine().gravity = ship.GetLocalUp() * -9.8f;
+                ship.GetEnvironment().gravity = ship.GetLocalUp() * -9.8f;
                 ship.SetSteeringInput(input, 0, 0);
             };
         };
@@ -115,7 +115,7 @@ TEST_P(SimulatorFlightAtRate, HoldsLevelWhileItRises) {
     ship.SetOrientation(N5mQuaternion().SetAxisAngle({0, 0, 1}, 0.4f));
     ship.nearSurface = true;
     const auto rise = [&] {
-        ship.GetExtraEngine().gravity = ship.GetLocalUp() * -9.8f;
+        ship.GetEnvironment().gravity = ship.GetLocalUp() * -9.8f;
         ship.SetEngineOn(EngineUp, true);
     };
     Fly(15, rise);

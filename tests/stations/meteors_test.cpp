@@ -40,7 +40,7 @@ TEST_F(Site, MeteorsStreamPastThePlayerAndHitHim) {
     Wait(1.5f); // they come from afar
     nearFarSplit = {1000, true};
     const auto draw = [&](float airDensity, const char* name) {
-        ship->GetExtraEngine().airDensity = airDensity;
+        ship->GetEnvironment().airDensity = airDensity;
         DevBeginScene();
         DevClear(ClearTarget | ClearDepth, 0);
         DevSetTransform(TransformWorld, {});

@@ -67,7 +67,7 @@ TEST(Story, SaysThatShipsFallWithoutTheAutopilot) {
     PlayStory([](Player& player, Reader& reader) {
         reader.StepBy(0.1f);
         reader.Run("scenario.jump('Terna', vector(0, 0, 6003000));");
-        player.WaitUntil([] { return Pilot::Ship().GetExtraEngine().airDensity > 0.5f; }, 60);
+        player.WaitUntil([] { return Pilot::Ship().GetEnvironment().airDensity > 0.5f; }, 60);
         const auto isTold = [&] {
             const std::string news = reader.GetMessages().back();
             return news.starts_with("The autopilot is off, and you're falling");
