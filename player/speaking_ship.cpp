@@ -15,6 +15,8 @@
 #include "world/ship.h"
 #include "world/weapon_info.h"
 
+#include <algorithm>
+#include <optional>
 #include <string_view>
 
 SpeakingShip::SpeakingShip(RunningGame& game)
@@ -60,11 +62,43 @@ void SpeakingShip::ShowDanger(const char* textId) const {
         app.scenario->pager.Warn(WithInputs(app, textId));
 }
 
-// Once for each break: what he does without from now on.
-void SpeakingShip::TellOfBreak(Message message, const char* textId, const Condition& isTrue) const {
-    if (CanSay(message))
-        ShowOnPager(textId, isTrue);
-    Say(message, isTrue);
+// ---- What breaks
+
+namespace {
+
+// What he does without as long as one of these systems doesn't work.
+struct Break {
+    int first, last;
+    std::optional<OnBoardComputer::Message> message;
+    const char* textId;
+};
+constexpr Break Breaks[] = {
+    {EnergySystem, EnergySystem, OnBoardComputer::ShieldDamaged, "pager_broken_energy"},
+    {FuelSystem, FuelSystem, OnBoardComputer::BoosterDamaged, "pager_broken_fuel"},
+    {AutopilotSystem, AutopilotSystem, {}, "pager_onAutopilotDamaged"},
+    {NavigationSystem, NavigationSystem, OnBoardComputer::RadarDamaged, "pager_broken_navigation"},
+    {LifeSystem, LifeSystem, OnBoardComputer::DamageLifeSystem, nullptr},
+    {ShassiSystem, ShassiSystem, OnBoardComputer::ShassiDamaged, "pager_broken_gear"},
+    {OrbitalEngines, OrbitalEngines, OnBoardComputer::DamageOrbitalEngines, "pager_broken_orbital"},
+    {PlanetaryEngines, PlanetaryEngines, OnBoardComputer::DamagePlanetaryEngines, "pager_broken_planetary"},
+    {FirstManoeuvreEngine, LastNamedSystem, OnBoardComputer::DamageOrientEngines, "pager_broken_manoeuvres"},
+};
+
+} // namespace
+
+void SpeakingShip::OnSystemDamaged(int system) {
+    const Break& found = *std::ranges::lower_bound(Breaks, system, {}, &Break::last);
+    const auto isBroken = [this, found] {
+        int next = found.first;
+        while (next <= found.last && IsSystemWorking(next))
+            ++next;
+        return next <= found.last;
+    };
+    const bool isMissed = found.first != FirstManoeuvreEngine || GetPhysicsMode() != PhysicsMode::Arcade;
+    if (found.textId && isMissed && (!found.message || CanSay(*found.message))) // once for each break
+        ShowOnPager(found.textId, isBroken);
+    if (found.message)
+        Say(*found.message, isBroken);
 }
 
 void SpeakingShip::OnWeaponDamaged(const Weapon& weapon) {
@@ -78,18 +112,6 @@ void SpeakingShip::OnWeaponDamaged(const Weapon& weapon) {
     };
     const char* const text = weapon.kind == Weapon::Secondary ? "pager_broken_launcher" : "pager_broken_gun";
     AddToPager(FillIn(Localise(text), type->ShortName.CharPtr()), isStillBroken);
-}
-
-// In an arcade flight they aren't missed.
-void SpeakingShip::OnOrientationEnginesDamaged() {
-    if (GetPhysicsMode() == PhysicsMode::Arcade)
-        return Say(OnBoardComputer::DamageOrientEngines);
-    TellOfBreak(OnBoardComputer::DamageOrientEngines, "pager_broken_manoeuvres", [this] {
-        int system = FirstManoeuvreEngine;
-        while (system <= LastNamedSystem && IsSystemWorking(system))
-            ++system;
-        return system <= LastNamedSystem;
-    });
 }
 
 // At once: whoever has found it himself would read it too late.

@@ -25,7 +25,7 @@ public:
     void Answer(const char* textId) const;     // a key, which is done before anything else is read
     void ShowDanger(const char* textId) const; // at once, near the middle
     void ShowOf(const Exterior& station, const char* textId, const Condition& isTrue) const; // with its name
-    void ShowWayOut(const char* textId, int action) const;          // with the name of its key
+    void ShowWayOut(const char* textId, int action) const; // with the name of its key
 
     void OnNoTarget() override { Say(OnBoardComputer::NoTarget); }
     void OnTargetLocked() override { Say(OnBoardComputer::TargetLock); }
@@ -62,42 +62,14 @@ public:
     void OnFireInFuelLine() override { Say(OnBoardComputer::FireInFuelLine); }
     void OnDamagePassed40() override { Say(OnBoardComputer::ContainmentCargoLost); }
     void OnDamagePassed80() override { Say(OnBoardComputer::ContainmentCabineLost); }
-    void OnEnergySystemDamaged() override {
-        TellOfBreak(OnBoardComputer::ShieldDamaged, "pager_broken_energy", WhileBroken(EnergySystem));
-    }
-    void OnFuelSystemDamaged() override {
-        TellOfBreak(OnBoardComputer::BoosterDamaged, "pager_broken_fuel", WhileBroken(FuelSystem));
-    }
-    void OnNavigationDamaged() override {
-        TellOfBreak(OnBoardComputer::RadarDamaged, "pager_broken_navigation", WhileBroken(NavigationSystem));
-    }
-    void OnLifeSystemDamaged() override { Say(OnBoardComputer::DamageLifeSystem); }
-    void OnShassiDamaged() override {
-        TellOfBreak(OnBoardComputer::ShassiDamaged, "pager_broken_gear", WhileBroken(ShassiSystem));
-    }
-    void OnOrbitalEnginesDamaged() override {
-        TellOfBreak(OnBoardComputer::DamageOrbitalEngines, "pager_broken_orbital",
-                    WhileBroken(OrbitalEngines));
-    }
-    void OnPlanetaryEnginesDamaged() override {
-        TellOfBreak(OnBoardComputer::DamagePlanetaryEngines, "pager_broken_planetary",
-                    WhileBroken(PlanetaryEngines));
-    }
-    void OnOrientationEnginesDamaged() override;
+    void OnSystemDamaged(int system) override;
     void OnWeaponDamaged(const Weapon& weapon) override;
-    void OnAutopilotDamaged() override {
-        ShowOnPager("pager_onAutopilotDamaged", WhileBroken(AutopilotSystem));
-    }
 
     void OnOrdersDone() override;
     void OnAutopilotEngaged() override;
     void OnAutopilotReleased() override;
 
 private:
-    Condition WhileBroken(int system) const {
-        return [this, system] { return !IsSystemWorking(system); };
-    }
-    void TellOfBreak(Message message, const char* textId, const Condition& isTrue) const;
     void AddToPager(std::string_view text, const Condition& isTrue) const;
     Condition WhileHere(const Condition& isTrue) const; // for those who may outlive the ship
     bool IsFreeToDock(const Exterior& station) const;

@@ -51,16 +51,8 @@ public:
     virtual void OnFireInCabin() {}
     virtual void OnFireInFuelLine() {}
 
-    // ---- Systems that stop working
-    virtual void OnEnergySystemDamaged() {}
-    virtual void OnFuelSystemDamaged() {}
-    virtual void OnAutopilotDamaged() {}
-    virtual void OnNavigationDamaged() {}
-    virtual void OnLifeSystemDamaged() {}
-    virtual void OnShassiDamaged() {}
-    virtual void OnOrbitalEnginesDamaged() {}
-    virtual void OnPlanetaryEnginesDamaged() {}
-    virtual void OnOrientationEnginesDamaged() {}
+    // ---- What stops working
+    virtual void OnSystemDamaged(int /*system*/) {} // see ship_systems.h
     virtual void OnWeaponDamaged(const Weapon& /*weapon*/) {}
 
 protected:

@@ -12,29 +12,28 @@ namespace {
 struct Row {
     const char* name; // in descriptions
     const char* key;  // in events
-    void (ShipHooks::*onBroken)();
 };
 
 // Counted from EnergySystem.
 constexpr Row Rows[] = {
-    {"energy", "EnergySystem", &ShipHooks::OnEnergySystemDamaged},
-    {"fuel", "FuelSystem", &ShipHooks::OnFuelSystemDamaged},
-    {"autopilot", "Autopilot", &ShipHooks::OnAutopilotDamaged},
-    {"navigation", "NavigationSystem", &ShipHooks::OnNavigationDamaged},
-    {"life", "LifeSystem", &ShipHooks::OnLifeSystemDamaged},
-    {"shassi", "Shassi", &ShipHooks::OnShassiDamaged},
-    {"orbitalengines", "OrbitalEngines", &ShipHooks::OnOrbitalEnginesDamaged},
-    {"planetaryengines", "PlanetaryEngines", &ShipHooks::OnPlanetaryEnginesDamaged},
-    {"engine_pitchup", "Engine_PitchUp", &ShipHooks::OnOrientationEnginesDamaged},
-    {"engine_pitchdown", "Engine_PitchDown", &ShipHooks::OnOrientationEnginesDamaged},
-    {"engine_rollleft", "Engine_RollLeft", &ShipHooks::OnOrientationEnginesDamaged},
-    {"engine_rollright", "Engine_RollRight", &ShipHooks::OnOrientationEnginesDamaged},
-    {"engine_yawleft", "Engine_YawLeft", &ShipHooks::OnOrientationEnginesDamaged},
-    {"engine_yawright", "Engine_YawRight", &ShipHooks::OnOrientationEnginesDamaged},
-    {"engine_up", "Engine_Up", &ShipHooks::OnOrientationEnginesDamaged},
-    {"engine_down", "Engine_Down", &ShipHooks::OnOrientationEnginesDamaged},
-    {"engine_left", "Engine_Left", &ShipHooks::OnOrientationEnginesDamaged},
-    {"engine_right", "Engine_Right", &ShipHooks::OnOrientationEnginesDamaged},
+    {"energy", "EnergySystem"},
+    {"fuel", "FuelSystem"},
+    {"autopilot", "Autopilot"},
+    {"navigation", "NavigationSystem"},
+    {"life", "LifeSystem"},
+    {"shassi", "Shassi"},
+    {"orbitalengines", "OrbitalEngines"},
+    {"planetaryengines", "PlanetaryEngines"},
+    {"engine_pitchup", "Engine_PitchUp"},
+    {"engine_pitchdown", "Engine_PitchDown"},
+    {"engine_rollleft", "Engine_RollLeft"},
+    {"engine_rollright", "Engine_RollRight"},
+    {"engine_yawleft", "Engine_YawLeft"},
+    {"engine_yawright", "Engine_YawRight"},
+    {"engine_up", "Engine_Up"},
+    {"engine_down", "Engine_Down"},
+    {"engine_left", "Engine_Left"},
+    {"engine_right", "Engine_Right"},
 };
 static_assert(std::size(Rows) == LastNamedSystem);
 
@@ -111,9 +110,9 @@ void ShipSystems::Change(int id, const State& next) {
     State& state = states[static_cast<std::size_t>(id)];
     const bool worked = state.IsWorking(), works = next.IsWorking();
     state = next;
-    if (const Row* row = FindRow(id)) {
+    if (FindRow(id)) {
         if (worked && !works && ship.IsLoaded())
-            (ship.*row->onBroken)();
+            ship.OnSystemDamaged(id);
     } else if (Weapon* weapon = ship.GetWeapons().FindByDescription(id - FirstWeaponSlot)) {
         weapon->SetEnabled(works);
         if (worked && !works && ship.IsLoaded())

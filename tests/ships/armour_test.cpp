@@ -18,8 +18,7 @@ const std::string Armoured = "[Ship]\nDimentionsX=10\nDimentionsY=4\nDimentionsZ
 
 struct Sitting : Ship {
     using Ship::Ship;
-    void OnOrbitalEnginesDamaged() override { heard += "orbital "; }
-    void OnLifeSystemDamaged() override { heard += "life "; }
+    void OnSystemDamaged(int system) override { heard += std::string(SystemIdToKey(system)) + " "; }
     void OnShieldHit() override { heard += "shield "; }
     void OnDamagePassed40() override { heard += "40 "; }
     void OnHeavyHit() override { heard += "half "; }
@@ -66,7 +65,7 @@ TEST_F(Armour, FailsBySystemsUntilTheShipExplodes) {
     EXPECT_EQ(ship.heard + TakeEvents(), "");
     ship.ApplyHitDamage(1, {}, 1, 0);
     EXPECT_EQ(TakeEvents("system"), "ShipSystemDamaged:OrbitalEngines ShipSystemDamaged:WeaponSlot ");
-    EXPECT_EQ(ship.heard, "orbital ");
+    EXPECT_EQ(ship.heard, "OrbitalEngines ");
     EXPECT_FALSE(ship.IsSystemWorking(OrbitalEngines));
     EXPECT_FALSE(ship.IsSystemWorking(FirstWeaponSlot));
     Fly(1);
@@ -85,7 +84,7 @@ TEST_F(Armour, FailsBySystemsUntilTheShipExplodes) {
         float damage;
         const char* heard;
         const char* told;
-    } hits[] = {{40, "life ", "ShipSystemDamaged "},
+    } hits[] = {{40, "LifeSystem ", "ShipSystemDamaged "},
                 {40, "40 ", ""},
                 {10, "half ", ""},
                 {30, "80 ", ""},
