@@ -3,7 +3,9 @@
 #include "platform/clock.h"
 #include "tests/sound/fixtures.h"
 
+#include <algorithm>
 #include <atomic>
+#include <functional>
 
 namespace {
 
