@@ -10,6 +10,7 @@
 #include "engine/script/storage.h"
 #include "engine/sound/sound_system.h"
 #include "game/hud.h"
+#include "game/save_header.h"
 #include "game/save_picture.h"
 #include "game/saved_file.h"
 #include "interiors/interior.h"
@@ -112,22 +113,16 @@ std::string WriteHeader(const GameApp& game, const SaveOrder& order, const Missi
     const dmLocationObject* base = place ? place->GetDescription() : nullptr;
     const std::string description =
         order.comment + (order.comment.empty() ? "" : ", ") + title.shortName + ", " + DescribeTime(time);
-    const std::pair<const char*, std::string> values[] = {
-        {"IsAutoSave", order.automatic ? "1" : "0"},
-        {"IsQuickSave", order.quick ? "1" : "0"},
-        {"SaveDescription", description},
-        {"SaveSystem", std::string(location->system->Text)},
-        {"SavePlanet", std::string(location->Text)},
-        {"SaveBase", base && base->typeRecord ? std::string(base->typeRecord->Description) : ""},
-        {"SaveUserComment", ""},
-        {"SaveIgnoreInMenu", order.ignoreInMenu ? "1" : "0"},
-        {"SaveMissionName", title.name},
-    };
-    std::string header;
-    for (const auto& [name, value] : values)
-        header += (header.empty() ? "" : "\t\t\t\t\t\t\t\t\t") + std::string("var ") + name + "='" +
-                  std::string(EscapeScriptText(value)) + "';";
-    return header;
+    return WriteSaveHeader({
+        .automatic = order.automatic,
+        .quick = order.quick,
+        .ignoreInMenu = order.ignoreInMenu,
+        .description = description,
+        .system = std::string(location->system->Text),
+        .planet = std::string(location->Text),
+        .base = base && base->typeRecord ? std::string(base->typeRecord->Description) : "",
+        .missionName = title.name,
+    });
 }
 
 void CapturePicture(GameApp& game) {
@@ -135,27 +130,6 @@ void CapturePicture(GameApp& game) {
     game.capturingSavePicture = true;
     game.screenShotMaker->Capture([&] { game.Render(); });
     game.capturingSavePicture = false;
-}
-
-// Three words, then the rows from the lowest to the highest, as pictures from files have them. A render
-// target begins with the highest.
-std::string ReadPicture(IDirect3DTexture9* picture) {
-    constexpr std::uint32_t header[] = {0, SavePictureSize, SavePictureSize};
-    constexpr std::size_t row = SavePictureSize * 4;
-    std::string bytes(sizeof header + row * SavePictureSize, '\0');
-    std::memcpy(bytes.data(), header, sizeof header);
-    void* bits = nullptr;
-    UINT pitch = 0;
-    if (DevLockTexture(picture, 0, bits, pitch) != 0)
-        return bytes;
-    for (std::size_t y = 0; y < SavePictureSize; ++y) {
-        char* const target = &bytes[sizeof header + y * row];
-        std::memcpy(target, static_cast<const char*>(bits) + (SavePictureSize - 1 - y) * pitch, row);
-        for (std::size_t x = 3; x < row; x += 4)
-            target[x] = '\xFF';
-    }
-    DevUnlockTexture(picture, 0);
-    return bytes;
 }
 
 struct SavedGame {
@@ -214,7 +188,7 @@ void GameApp::TellOfSave(const SaveNews& news) {
 // It has a frame's time to be drawn, or the game would halt.
 void GameApp::HandOverSavePicture() {
     if (awaitedSavePicture)
-        awaitedSavePicture->set_value(ReadPicture(screenShotMaker->GetPicture()));
+        awaitedSavePicture->set_value(ReadSavePicture(screenShotMaker->GetPicture()));
     awaitedSavePicture.reset();
 }
 

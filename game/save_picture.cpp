@@ -9,9 +9,8 @@
 
 namespace {
 
-constexpr unsigned PictureBlock = 2;
-
-// Three words, then the rows from the lowest to the highest: as they lie in textures too.
+// Three words, then the rows from the lowest to the highest, as pictures from files have them. A render
+// target begins with the highest.
 constexpr std::uint32_t Header[] = {0, SavePictureSize, SavePictureSize};
 constexpr std::size_t RowBytes = SavePictureSize * 4;
 
@@ -30,6 +29,23 @@ N5String ReadPicture(const std::string& file) {
 }
 
 } // namespace
+
+std::string ReadSavePicture(IDirect3DTexture9* texture) {
+    std::string picture(sizeof Header + RowBytes * SavePictureSize, '\0');
+    std::memcpy(picture.data(), Header, sizeof Header);
+    void* bits = nullptr;
+    UINT pitch = 0;
+    if (DevLockTexture(texture, 0, bits, pitch) != 0)
+        return picture;
+    for (std::size_t y = 0; y < SavePictureSize; ++y) {
+        char* const row = &picture[sizeof Header + y * RowBytes];
+        std::memcpy(row, static_cast<const char*>(bits) + (SavePictureSize - 1 - y) * pitch, RowBytes);
+        for (std::size_t alpha = 3; alpha < RowBytes; alpha += 4)
+            row[alpha] = '\xFF';
+    }
+    DevUnlockTexture(texture, 0);
+    return picture;
+}
 
 bool GetSaveScreenshot(const std::string& file, IDirect3DTexture9* texture) {
     const N5String picture = ReadPicture(file);

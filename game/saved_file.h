@@ -16,6 +16,8 @@ std::string MakeStateSum(std::string_view file);
 // itself, has no sum.
 bool IsSaveSound(const std::string& path);
 
+constexpr unsigned HeaderBlock = 1, PictureBlock = 2; // the state is the first
+
 // What a header or a picture tells. Whoever only looks at a game doesn't trust it yet: the block sees nothing
 // of the running game, and a program that does more than to declare values isn't run at all.
 class SavedValues {

@@ -1,6 +1,5 @@
 #include "mainmenu/save_list.h"
 
-#include "engine/core/text.h"
 #include "engine/render/device.h"
 #include "engine/script/compiler.h"
 #include "engine/script/exception.h"
@@ -12,54 +11,19 @@
 
 namespace {
 
-constexpr unsigned HeaderBlock = 1;
-
-// What a saved game tells about itself.
-class SaveHeader {
-public:
-    explicit SaveHeader(const std::string& path)
-        : values(path, HeaderBlock) {}
-
-    std::optional<std::string> FindText(const char* name) {
-        const N5cHandle value = values.Find(name);
-        N5String text;
-        if (!value || value->ToString(text) != ScriptResult::Success)
-            return {};
-        return std::string(text.View().substr(0, Longest));
-    }
-    std::string GetText(const char* name) { return FindText(name).value_or(""); }
-    bool IsSet(const char* name) { return values.Find(name).GetNumber() != 0; }
-    bool IsDamaged() const { return values.IsDamaged(); }
-    bool IsForeign() const { return values.IsForeign(); }
-
-private:
-    static constexpr std::size_t Longest = 1000; // letters: a stranger's text doesn't hold up the page
-
-    SavedValues values;
-};
-
 // Nothing for a save that is not to be listed. One with a damaged header is, by its file's name: else nobody
 // could delete it, and would hear of it whenever he opens the list. Its game may still be whole.
 std::optional<SaveEntry> ReadCompiledSave(const std::string& path, const std::string& fileName) {
-    SaveHeader header(path);
-    std::optional<std::string> description = header.FindText("SaveDescription");
-    SaveEntry save;
-    save.unread = header.IsDamaged();
-    save.damaged = save.unread && (header.IsForeign() || !IsSaveSound(path));
-    if (!description && save.unread)
-        description = fileName;
-    save.compiled = true;
-    save.system = header.GetText("SaveSystem");
-    save.planet = header.GetText("SavePlanet");
-    save.base = header.GetText("SaveBase");
-    save.userComment = header.GetText("SaveUserComment");
-    save.missionName = header.GetText("SaveMissionName");
-    save.automatic = header.IsSet("IsAutoSave");
-    save.quick = header.IsSet("IsQuickSave");
-    const bool hidden = header.IsSet("SaveIgnoreInMenu");
-    if (!description || hidden)
+    SavedValues values(path, HeaderBlock);
+    std::optional<SaveHeader> header = ReadSaveHeader(values);
+    if (!header && values.IsDamaged())
+        header = {.description = fileName};
+    if (!header || header->ignoreInMenu)
         return {};
-    save.description = *description;
+    SaveEntry save{*header};
+    save.compiled = true;
+    save.unread = values.IsDamaged();
+    save.damaged = save.unread && (values.IsForeign() || !IsSaveSound(path));
     return save;
 }
 

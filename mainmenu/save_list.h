@@ -1,5 +1,6 @@
 #pragma once
 
+#include "game/save_header.h"
 #include "mainmenu/double_click_list.h"
 
 #include <cstdint>
@@ -7,15 +8,11 @@
 #include <vector>
 
 // A saved game as the menu lists it.
-struct SaveEntry {
-    bool automatic = false, quick = false;
+struct SaveEntry : SaveHeader {
     bool damaged = false;  // can only be deleted
     bool unread = false;   // its header is damaged: nor may its picture be found
     bool compiled = false; // the others are scripts in text form, of which only the file is known
-    std::string path;
-    std::string description; // the row's text
-    std::string system, planet, base;
-    std::string missionName, userComment;
+    std::string path{};
     std::int64_t lastWrite = 0;
     int systemIndex = 0, locationIndex = 0; // in the list of places for tests
 };
