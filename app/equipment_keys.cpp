@@ -78,8 +78,8 @@ void ToggleGeoScanner(GameApp& game) {
         ship.Answer("pager_scanner_cannot_enable");
         return game.PlayRefusal();
     }
-    if (game.onBoardComputer)
-        game.onBoardComputer->Say(wasOn ? OnBoardComputer::ScannerOff : OnBoardComputer::ScannerOn);
+    ship.Say(wasOn ? OnBoardComputer::ScannerOff : OnBoardComputer::ScannerOn,
+             [record, wasOn] { return record->HasGeoScanner() != wasOn; });
     game.groundView.mode = 0;
 }
 

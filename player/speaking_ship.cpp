@@ -10,6 +10,7 @@
 #include "ships/ship_docking.h"
 #include "stations/station_kinds.h"
 #include "weaponry/weapon.h"
+#include "weaponry/weapons.h"
 #include "world/location_object.h"
 #include "world/selection.h"
 #include "world/ship.h"
@@ -23,9 +24,33 @@ SpeakingShip::SpeakingShip(RunningGame& game)
     : Ship(game)
     , app(game) {}
 
+// The state that a message tells of; none for what has happened.
+SpeakingShip::Condition SpeakingShip::FindState(Message message) const {
+    switch (message) {
+    case OnBoardComputer::ShieldOn:
+    case OnBoardComputer::ShieldOff:
+        return [this, message] { return IsShieldOn() == (message == OnBoardComputer::ShieldOn); };
+    case OnBoardComputer::StealthOn:
+    case OnBoardComputer::StealthOff:
+        return [this, message] { return IsStealthed() == (message == OnBoardComputer::StealthOn); };
+    case OnBoardComputer::ShassiOn:
+    case OnBoardComputer::ShassiOff:
+        return [this, message] { return IsGearLowered() == (message == OnBoardComputer::ShassiOn); };
+    case OnBoardComputer::AutopilotOn:
+    case OnBoardComputer::AutopilotOff:
+        return [this, message] { return GetAI().IsIdle() == (message == OnBoardComputer::AutopilotOff); };
+    case OnBoardComputer::FineInEngines:
+    case OnBoardComputer::FireInCabine:
+    case OnBoardComputer::FireInFuelLine:
+        return [this] { return HasBurningFire(); };
+    default:
+        return {};
+    }
+}
+
 void SpeakingShip::Say(Message message, const Condition& isTrue) const {
     if (app.onBoardComputer)
-        app.onBoardComputer->Say(message, WhileHere(isTrue));
+        app.onBoardComputer->Say(message, WhileHere(isTrue ? isTrue : FindState(message)));
 }
 
 bool SpeakingShip::CanSay(Message message) const {

@@ -20,7 +20,7 @@ public:
     bool CanSay(Message message) const; // it hasn't said so just now
     // What tells of a state isn't shown any more once that is over, or the ship has gone.
     using Condition = std::function<bool()>;
-    void Say(Message message, const Condition& isTrue = {}) const;
+    void Say(Message message, const Condition& isTrue = {}) const; // many know their state
     void ShowOnPager(const char* textId, const Condition& isTrue = {}) const;
     void Answer(const char* textId) const;     // a key, which is done before anything else is read
     void ShowDanger(const char* textId) const; // at once, near the middle
@@ -70,6 +70,7 @@ public:
     void OnAutopilotReleased() override;
 
 private:
+    Condition FindState(Message message) const;
     void AddToPager(std::string_view text, const Condition& isTrue) const;
     Condition WhileHere(const Condition& isTrue) const; // for those who may outlive the ship
     bool IsFreeToDock(const Exterior& station) const;

@@ -128,7 +128,7 @@ void Warnings::WatchPoles() {
     if (storm == Storm::Far || !ship.CanSay(OnBoardComputer::DangerPole))
         return;
     ship.ShowDanger("pager_pole_danger");
-    ship.Say(OnBoardComputer::DangerPole);
+    ship.Say(OnBoardComputer::DangerPole, [this] { return FindStorm() != Storm::Far; });
 }
 
 bool Warnings::HitsSomethingWithin(float distance) const {
@@ -288,7 +288,7 @@ void Warnings::WatchPressure() {
         return;
     // The orbital drive makes him so fast in this air that he burns.
     ship.ShowDanger(RunsOrbitalDrive() ? "pager_pressure_danger_fast" : "pager_pressure_danger");
-    ship.Say(OnBoardComputer::LoweringNotRecomended);
+    ship.Say(OnBoardComputer::LoweringNotRecomended, [this] { return IsDeepInGiant(); });
 }
 
 float Warnings::GetSinkingSpeed() const { return -ship.GetVelocity().DotWith(ship.GetLocalUp()); }
@@ -296,10 +296,12 @@ float Warnings::GetSinkingSpeed() const { return -ship.GetVelocity().DotWith(shi
 bool Warnings::RunsOrbitalDrive() const { return ship.GetEngine(FwdOrbital).current > 1; }
 
 void Warnings::WatchSupplies() {
-    if (ship.GetFuel() < 0.00001f)
-        ship.Say(OnBoardComputer::FuelEmpty);
-    if (ship.HasGuidedMissiles())
-        ship.Say(OnBoardComputer::Rocket);
+    const auto isEmpty = [this] { return ship.GetFuel() < 0.00001f; };
+    const auto isChased = [this] { return ship.HasGuidedMissiles(); };
+    if (isEmpty())
+        ship.Say(OnBoardComputer::FuelEmpty, isEmpty);
+    if (isChased())
+        ship.Say(OnBoardComputer::Rocket, isChased);
 }
 
 // ---- The player's own missile: faster and faster, then for a moment without a pause

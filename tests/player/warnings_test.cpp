@@ -166,18 +166,27 @@ TEST_F(Seat, DiesInTheStormsOverThePoles) {
     game.starSystem.reset();
 }
 
-// The voice, too, says one thing after the other, and a repair may come first.
-TEST_F(Seat, HearsNothingOfBreaksThatAreRepaired) {
+// The voice, too, says one thing after the other, and what it tells of may be over by then.
+TEST_F(Seat, HearsNothingOfWhatIsOver) {
+    const struct {
+        OnBoardComputer::Message message;
+        void (*change)(ShipTarn& ship, bool begins);
+    } states[] = {
+        {OnBoardComputer::ShassiDamaged,
+         [](ShipTarn& ship, bool begins) { ship.SetSystemDamaged(ShassiSystem, begins); }},
+        {OnBoardComputer::StealthOn, [](ShipTarn& ship, bool begins) { ship.SetStealth(begins); }},
+    };
     ShipTarn& ship = Sit();
-    for (const bool isRepaired : {true, false}) {
-        game.onBoardComputer->Reset();
-        ship.Say(OnBoardComputer::Rocket);
-        ship.SetSystemDamaged(ShassiSystem, true);
-        if (isRepaired)
-            ship.SetSystemDamaged(ShassiSystem, false);
-        game.onBoardComputer->Update(Frame);
-        EXPECT_EQ(ship.CanSay(OnBoardComputer::ShassiDamaged), isRepaired);
-    }
+    for (const auto& [message, change] : states)
+        for (const bool isOver : {true, false}) {
+            game.onBoardComputer->Reset();
+            ship.Say(OnBoardComputer::Danger);
+            change(ship, true);
+            if (isOver)
+                change(ship, false);
+            game.onBoardComputer->Update(Frame);
+            EXPECT_EQ(ship.CanSay(message), isOver) << message;
+        }
 }
 
 TEST(OnBoardComputer, RepeatsNothingAtOnce) {
