@@ -1,3 +1,4 @@
+#include "ai/ai_ship.h"
 #include "ai/attack_maneurs.h"
 #include "ai/discrete_attack.h"
 #include "engine/core/random.h"

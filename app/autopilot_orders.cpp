@@ -2,6 +2,7 @@
 
 #include "ai/ai_ship.h"
 #include "app/game_app.h"
+#include "engine/core/string_table.h"
 #include "mission/mission.h"
 #include "objects/artificial_object.h"
 #include "objects/object_reference.h"

@@ -5,7 +5,6 @@
 #include "engine/core/string_table.h"
 #include "engine/render/device.h"
 #include "engine/script/compiler.h"
-#include "engine/script/native.h"
 #include "engine/script/parser.h"
 #include "engine/script/storage.h"
 #include "engine/sound/sound_system.h"
@@ -29,7 +28,6 @@
 #include <algorithm>
 #include <array>
 #include <chrono>
-#include <cstring>
 #include <ctime>
 #include <limits>
 
