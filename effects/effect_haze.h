@@ -6,7 +6,7 @@
 
 class N5xEffect;
 
-// The haze in which effects stand outside. Whoever draws a location's effects says so first, as with
+// The haze in which effects stand outside. To be set before a location's effects are drawn, as is
 // nearFarSplit.
 struct EffectHaze {
     N5mVector colour;         // 0 to 1

@@ -14,7 +14,7 @@ public:
     virtual N5mMatrix BeginFace(int face) = 0;
     virtual N5mMatrix ContinueFace() = 0; // more of the last one, over what was drawn until EndFace
     virtual void EndFace() = 0;
-    // The face is in the map when another one begins, or now, for whoever has time to wait until it is
+    // The face is in the map when another one begins, or now, for a caller who has time to wait until it is
     // drawn.
     virtual void Finish() = 0;
 

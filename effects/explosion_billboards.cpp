@@ -37,7 +37,7 @@ float SeenSize(const N5mVector& place, float size, const N5mMatrix& view) {
     return size / std::max(place.TransformPoint(seen, view).Length(), 0.01f);
 }
 
-// Whoever flies through a cloud doesn't see it as a sheet: it fades when the camera is in it. 0 to 1.
+// A camera within a cloud would see it as a sheet: it fades there. 0 to 1.
 float Visible(float seenSize) { return std::clamp(4 / seenSize - 1, 0.0f, 1.0f); }
 
 // Near by, a few clouds fill the picture: every second one gives way to the others.

@@ -196,7 +196,7 @@ void FlameParticles::RenderTongues() {
     DevGetTransform(TransformView, view);
     N5mMatrix::Inverse(toModel, world * view);
     const N5mVector ahead = Normalized(toModel.z);
-    // Whoever looks along them would see nothing but edges: they lick up the picture then.
+    // Along them one would see nothing but edges: they lick up the picture then.
     const float endOn = std::pow(ahead.DotWith(BentDirection()), 4.0f);
     const N5mVector bent = Normalized(BentDirection() + Normalized(toModel.y) * (0.5f * endOn)),
                     across = Cross(ahead, bent);
@@ -237,7 +237,7 @@ void FlameParticles::RenderSmoke() {
         back.RotateVector(place, place);
         points.push_back({place.x, place.y, place.z, puff.life});
     }
-    // Whoever follows a burning ship looks along its smoke, and sees the ship all the same.
+    // A pilot who follows a burning ship looks along its smoke, and sees the ship all the same.
     if (smokeEffect)
         smokeEffect->SetVector("Eye", {eye.x, eye.y, eye.z, look.roomScale ? 0.0f : 1.0f});
     // Puffs reach into each other: those of a slim torch, which spread on their way up, and those of a ship,

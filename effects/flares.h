@@ -33,7 +33,7 @@ public:
     // Behind the opaque ones, whose depths were made by this projection, and before these are forgotten.
     virtual void Accumulate(const N5mMatrix& projection) = 0;
     // Behind the last ones, whose depths were made by this projection. Render does it when nobody has; but
-    // software renderers wait for the picture here, and whoever works on all of it waits anyway.
+    // software renderers wait for the picture here, and an effect on all of it waits anyway.
     virtual void Finish(const N5mMatrix& projection) = 0;
     virtual void Render(const N5mMatrix& view, const N5mMatrix& projection, float brightness) = 0;
 
@@ -52,8 +52,8 @@ public:
     virtual unsigned AddFlare(const LightPoint& point) = 0;
     virtual void ResetFlares() = 0;
 
-    // The lamps of an object. They come and go softly when something hides them. Whoever draws the object
-    // places and shows its group in every frame.
+    // The lamps of an object. They come and go softly when something hides them. The object places
+    // and shows its group in every frame.
     class LightGroup;
     struct LightHandle {
         LightGroup* group;

@@ -5,7 +5,7 @@
 #include <functional>
 
 // Effects with the render mask 16 are drawn in two passes: by the location those that are far from the
-// camera, by the frame those that are near. Whoever runs one of the passes says so first.
+// camera, by the frame those that are near. To be set before each pass.
 struct NearFarSplit {
     float radius = 0; // metres
     bool inner = false;

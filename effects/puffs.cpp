@@ -133,7 +133,7 @@ void PuffCloud::Collect(std::vector<SpriteBatch::Sprite>& sprites, float part, c
     constexpr float seen = 0.004f;
     for (int number = 0; const Piece& piece : pieces) {
         ++number;
-        // Whoever flies through one doesn't see it as a sheet.
+        // A camera within one would see it as a sheet.
         N5mVector eye;
         const float away = piece.place.TransformPoint(eye, toEye).Length() / std::max(piece.size, 0.01f);
         const float dense = opacity * part * std::clamp(4 * away - 1, 0.0f, 1.0f);

@@ -43,7 +43,7 @@ N5mMatrix ToModel() {
     return Inverse(world * view);
 }
 
-// Whoever sits inside looks through it: 0 there, 1 from outside.
+// From inside one looks through it: 0 there, 1 from outside.
 float SeenFromOutside(float radius) { return std::clamp(ToModel().t.Length() / radius - 1, 0.0f, 1.0f); }
 
 } // namespace

@@ -6,7 +6,7 @@
 #include <vector>
 
 // What smoke, steam and clouds leave of the lights that are drawn last, over everything: the sun's glare, the
-// flares of stars, lamps and flashes. Whoever draws them tells the veil of the picture that is being drawn,
+// flares of stars, lamps and flashes. Those who draw them tell the veil of the picture that is being drawn,
 // if it has one.
 class SmokeVeil {
 public:

@@ -249,7 +249,7 @@ void FlatInversionTrace::Render() {
         place += drift;
         const N5mVector toEye = eye - place;
         const float distance = toEye.Length();
-        // Whoever looks along the trail isn't dazzled.
+        // Along the trail it doesn't dazzle.
         const float along = goesOn ? step.DotWith(toEye) / std::max(stepLength * distance, 0.001f) : 0,
                     seen = point.power * GetClearPart(distance),
                     light = seen * std::sqrt(std::max(1 - along * along, 0.0f));

@@ -39,7 +39,7 @@ public:
     void Update(float time) override;
     void Render() override;
 
-    // Segments that can still be seen. Whoever has lost its rocket deletes the trail when there are none.
+    // Segments that can still be seen. When there are none, a trail without its rocket is to be deleted.
     int CountSegments() const;
 
     struct Segment {

@@ -62,7 +62,7 @@ WaterSurface::WaterSurface(const std::string& planetFolder)
 
 N5mVector WaterSurface::ReadMeanColour(const std::string& planetFolder) {
     const std::string file = planetFolder + "planet.ini";
-    IniExpect(file, "Water", PictureKeys); // whoever comes near sees them
+    IniExpect(file, "Water", PictureKeys); // they are seen from near by
     const D3DXVECTOR4 shallow = ReadShallow(file), deep = ReadDeep(file);
     return N5mVector{shallow.x + deep.x, shallow.y + deep.y, shallow.z + deep.z} * 0.5f;
 }

@@ -33,7 +33,7 @@ private:
     N5wProgressBar* orbitalStart;
 };
 
-// Round the head of whoever is on the phone.
+// Round the caller's head.
 class CommunicatorWindow final : public MenuWindow {
 public:
     explicit CommunicatorWindow(FlightMenu& menu);

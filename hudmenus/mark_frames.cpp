@@ -140,7 +140,7 @@ void MarkFrames::KeepCaptionsOff(const std::vector<Square>& squares) {
     }
 }
 
-// In a crowd only the target and whoever has room beside his frame are named.
+// In a crowd only the target and ships with room beside their frames are named.
 void MarkFrames::DrawCaption(const ScreenQuads::Shape& frame, const N5String& text, DWORD colour,
                              bool isSelected) {
     const bool keysAreInTheWay = game.showsHudHelp && !FindGunPost(game.innerObject); // there are few

@@ -50,7 +50,7 @@ bool OrderWindow::OnCommand(int command) {
     return true;
 }
 
-// By what the autopilot does, whoever told him to.
+// By what the autopilot does, also without an order from here.
 int OrderWindow::FindGivenOrder() const {
     static constexpr std::pair<std::string_view, int> tasks[] = {
         {"FlyToObject", 1}, {"Follow", 1},     {"Fly", 1},          {"Dock", 2},

@@ -135,8 +135,8 @@ float Overlay::GetDistance(const Candidate& candidate) const {
 
 // ---- Arrows at the border
 
-// From the middle of the screen to a place, or to where one turns to see it. Whoever is right behind is
-// below: else his arrow would jump from side to side.
+// From the middle of the screen to a place, or to where one turns to see it. What is right behind is
+// below: else its arrow would jump from side to side.
 static ArrowRing::Point FindWay(const ScreenView::Place& place) {
     const float x = place.x - 0.5f, y = place.y - 0.5f;
     if (place.depth >= 0)

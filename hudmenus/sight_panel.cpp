@@ -357,7 +357,7 @@ void SightPanel::DrawWeapon(const Weapon& weapon, float y) {
     std::string text(type ? type->ShortName.View() : std::string_view());
     if (weapon.UsesAmmo())
         text += "  " + std::to_string(weapon.GetAmmo());
-    constexpr float slow = 3; // seconds: whoever presses in vain wants to know why
+    constexpr float slow = 3; // seconds: a player who presses in vain wants to know why
     const bool isLoading =
         weapon.GetReloadTime() >= slow && weapon.GetReadiness() < 1 && weapon.GetAmmo() > 0;
     if (!weapon.IsEnabled())

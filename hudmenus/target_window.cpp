@@ -167,7 +167,7 @@ void TargetWindow::Add(const Target& target) {
     const std::string_view type =
         record.typeRecord && record.ShowHudType ? record.typeRecord->HUDType.View() : std::string_view();
     std::string text(name);
-    constexpr double far = 888000; // metres: whoever comes nearer keeps the same words
+    constexpr double far = 888000; // metres: nearer than that the words stay the same
     const std::string withType = std::string(type) + " " + text;
     if (!type.empty() && text.find(type) == std::string::npos && // no "Port Free Port"
         list->HasRoomFor(std::ranges::max(distance, format(far), {}, &std::string::size) + withType))

@@ -212,7 +212,7 @@ void LoadPage::Start(const std::string& script) {
     game.requests.leaveMenu = game.requests.startWorld = true;
 }
 
-// Whoever has lost his ship was told of the key for it. A game that can go on doesn't end by it.
+// By a key, from the main page and beside a lost ship. A game that can go on doesn't end by it.
 void LoadPage::LoadNewest() {
     const Menu::Page page = menu.GetOpenPage();
     const bool isLost = game.GetPlayer() && game.GetPlayer()->IsLost();

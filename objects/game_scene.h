@@ -36,7 +36,7 @@ public:
     ~GameScene() override;
 
     Details details;
-    RecursiveMutex loadingLock; // whoever draws while the loading screen may be drawing too takes it
+    RecursiveMutex loadingLock; // to be taken by all who draw while the loading screen may
     std::unique_ptr<SoundBuffersPoolManager> soundPool;
 
     // ---- The world and its story

@@ -76,7 +76,7 @@ void LiveObject::Render(DWORD flags, DrawExtra extra) {
         DrawShadow();
 }
 
-// Whoever draws by a callback of his own doesn't want to see its colours.
+// A callback that draws by itself doesn't want to see its colours.
 void DrawInAir(const LiveObject& object, N5tNode& model, DWORD flags, DrawExtra extra) {
     TarnLocation* const location = object.game.starSystem.get();
     const bool hazy = location && !(flags & DrawWithCallback);

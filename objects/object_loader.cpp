@@ -65,7 +65,7 @@ void ObjectLoader::Finish(const Job& job) {
 }
 
 void ObjectLoader::Wait(const Work& work) {
-    // Whoever holds the load lock would wait for himself.
+    // A thread that holds the load lock would wait for itself.
     if (work == LiveObject::Idle || GlobalLoadLock().Depth() > 0)
         return;
     Resume();

@@ -7,8 +7,8 @@
 // they were asked for.
 //
 // Locks, in the order in which they may be taken: the global load lock; then the script machine's, the
-// prototype list's or a cache's. Whoever waits for the loader lets the others into the script machine
-// meanwhile.
+// prototype list's or a cache's. A thread that waits for the loader lets the others into the script
+// machine meanwhile.
 
 // Held for the whole of an object's loading or instantiation, on whatever thread that runs.
 RecursiveMutex& GlobalLoadLock();

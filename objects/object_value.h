@@ -4,7 +4,7 @@
 
 class dmLocationObject;
 
-// An object as scripts hold it: events carry such values. Whoever binds objects to scripts sets the maker;
+// An object as scripts hold it: events carry such values. The scripts' library sets the maker;
 // without one scripts get the object's name.
 using ObjectValueMaker = N5cHandle (*)(dmLocationObject& record);
 inline ObjectValueMaker objectValueMaker = nullptr;

@@ -1,4 +1,4 @@
 #pragma once
 
-// Metres. Whoever is below the first one flies low over the ground, above the second one high.
+// Metres. A ship below the first one flies low over the ground, above the second one high.
 constexpr float LowHeight = 1000, HighHeight = 1100;

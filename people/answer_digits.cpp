@@ -26,7 +26,7 @@ void AnswerDigits::Offer(const std::vector<N5String>& answers, std::size_t digit
 }
 
 void AnswerDigits::OnChosen(std::size_t answer) {
-    if (answer < digits.size() && digits[answer] > 0) // whoever presses it twice means the same twice
+    if (answer < digits.size() && digits[answer] > 0) // a player who presses it twice means the same twice
         uses[static_cast<std::size_t>(digits[answer]) - 1].offered = ++offers;
 }
 

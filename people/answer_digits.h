@@ -6,7 +6,7 @@
 #include <vector>
 
 // Which digit stands for which answer, from 1 on. An answer keeps its digit while a talk lasts, and another
-// one gets it as late as possible: whoever presses a digit twice doesn't say something that he hasn't read.
+// one gets it as late as possible: a player who presses a digit twice says nothing that he hasn't read.
 class AnswerDigits {
 public:
     void Offer(const std::vector<N5String>& answers, std::size_t digitCount);

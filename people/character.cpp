@@ -254,7 +254,7 @@ bool Character::StoreResumedCall(Storage& storage) const {
     return true;
 }
 
-// Whoever is cut off while he talks with the player calls again, too.
+// Who is cut off while he talks with the player calls again, too.
 void Character::StoreCall(Storage& storage) const {
     const Dialog* const dialog = people.FindDialog();
     const bool isCutOff = dialog && dialog->IsOf(*this) && talking && !GetRoom(); // he may just have hung up

@@ -13,7 +13,7 @@ class Character;
 class CharactersEnum;
 class DirectPhone;
 
-// Somebody as scripts hold him: events carry such values. Whoever binds people to scripts sets it.
+// Somebody as scripts hold him: events carry such values. The scripts' library sets it.
 inline N5cHandle (*characterValueMaker)(Character& character) = nullptr;
 
 // Somebody whom the story knows. He stands in rooms, has a phone, and talks: by himself, in phrases that
@@ -41,7 +41,7 @@ public:
     const N5cHandle& GetDialog() const { return dialog; }
     const N5String& GetDialogName() const { return dialogName; }
     bool HasDialog() const { return bool(dialog); }
-    void NoteMissingDialog() const; // by whoever could hear it
+    void NoteMissingDialog() const; // to be called where it would be heard
 
     // ---- Calls
 

@@ -148,7 +148,7 @@ void CharactersEnum::Store(Storage& storage) const {
         game.phone->StorePhoneBook(storage);
 }
 
-// Whoever is on the line calls first, or another one would take it.
+// Who is on the line calls first, or another one would take it.
 void CharactersEnum::StoreTalks(Storage& storage) const {
     const Character* const partner = game.phone ? game.phone->GetPartner() : nullptr;
     const auto isInConference = [&](const Character& character) {

@@ -35,7 +35,7 @@ void ComplexAnimation::Read(const N5cHandle& table) {
     Begin(current);
 }
 
-// Whoever takes one stands still from then on.
+// A person who takes one stands still from then on.
 void ComplexAnimation::NoteLostWays(const Stream& stream) {
     for (const Animation& animation : stream.animations)
         for (const Group& group : animation.groups)

@@ -17,7 +17,7 @@
 namespace {
 
 constexpr char FirstNode[] = "__default";
-constexpr char NextNode[] = "__again"; // for whoever has heard the first one
+constexpr char NextNode[] = "__again"; // for a player who has heard the first one
 
 N5String ReadText(const N5cHandle& table, const char* member) {
     const N5cHandle value = FindMember(table, member);
@@ -79,7 +79,7 @@ void Dialog::GoTo(const N5String& name) {
         character->persona.dialogNode = name;
 }
 
-// Whoever picks a lost answer sees an empty line and hears no more.
+// A player who picks a lost answer sees an empty line and hears no more.
 void Dialog::NoteMistakes() const {
     const std::string whose =
         std::string(character->persona.name) + "'s dialog " +
@@ -338,7 +338,7 @@ void Dialog::SelectAnswer(int index) {
     GoTo(answers[static_cast<std::size_t>(index)].node);
 }
 
-// What he has agreed to holds for whoever hangs up before the other one's last words, too.
+// What the player has agreed to holds, too, when he hangs up before the other one's last words.
 void Dialog::KeepWord() {
     const DynamicShip* const ship = people.game.GetPlayer();
     if (!hasAnswered || (ship && ship->IsLost()))

@@ -30,9 +30,9 @@ public:
     bool IsOf(const Character& other) const { return character == &other; }
     bool IsWaitingForAnswer() const { return state == Choosing; }
     float GetWaitingTime() const { return waited; }
-    // By whoever wants to answer already. A digit that is pressed twice is meant once.
+    // By a player who wants to answer already. A digit that is pressed twice is meant once.
     bool MayBeInterrupted() const { return state != Choosing && sinceAnswer > Reaction; }
-    // What has just appeared wasn't meant by whoever pressed a key, or clicked.
+    // What has just appeared wasn't meant by a player who pressed a key, or clicked.
     static constexpr float Reaction = 0.4f; // seconds
     bool MayBeAnswered() const { return state == Choosing && waited > Reaction; }
 

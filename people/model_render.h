@@ -9,7 +9,7 @@
 #include <memory>
 #include <vector>
 
-// Draws a model with its animations into a picture that others show, such as the head of whoever is on the
+// Draws a model with its animations into a picture that others show, such as the head of the caller on the
 // phone, whose skin and clothes are holograms. All of these pictures are the same one: use it before the next
 // is drawn.
 class ModelRender {

@@ -66,7 +66,7 @@ void PlayerClient::Update() {
         PickUp();
 }
 
-// Whoever is called and doesn't want to talk says nothing.
+// Somebody who is called and doesn't want to talk says nothing.
 void PlayerClient::GiveUpInTime(float time) {
     constexpr float patience = 6; // seconds
     const bool isRefused = GetLine() == Line::Calling && GetPeer()->GetPeer() != this;
@@ -216,7 +216,7 @@ void PlayerClient::OnHangUp() {
     game.OnCallEnded();
 }
 
-// Whoever says something and hangs up at once is heard, but nobody reads it before the next call.
+// Somebody who says something and hangs up at once is heard, but nobody reads it before the next call.
 void PlayerClient::OnMessage(std::string_view text) {
     if (GetLine() == Line::Connected)
         Client::OnMessage(text);

@@ -14,7 +14,7 @@ class RunningGame;
 class Storage;
 
 // The player's phone. It rings, and picks up by itself when the player doesn't; voices that come are heard,
-// and their ends are told to who spoke. Whoever shows a call reads it from here.
+// and their ends are told to who spoke. The displays read calls from here.
 class PlayerClient : public Client {
 public:
     PlayerClient(RunningGame& game, CharactersEnum& people);

@@ -134,7 +134,7 @@ void ATS::Send(const Client& sender, Kind kind, std::string_view text) {
         posts.push_back({sender.peer, kind, N5String(text)});
 }
 
-// Whoever hangs up hears no more. The last words of who hangs up still reach the other.
+// Who hangs up hears no more, but his last words still reach the other.
 void ATS::DropPosts(const Client& receiver) {
     std::erase_if(posts, [&](const Post& post) { return post.receiver == &receiver; });
 }

@@ -30,7 +30,7 @@ public:
 
     // ---- Talking. Without a connection a line gets nowhere.
 
-    void Call(std::string_view name); // whoever is on the phone hangs up first
+    void Call(std::string_view name); // who is on the phone hangs up first
     void Say(std::string_view text);
     void SendVoice(std::string_view file); // an empty name: the peer's voice has been heard to its end
     void SendVideo(std::string_view file);
@@ -72,7 +72,7 @@ private:
 // The phone exchange of a running game.
 class ATS {
 public:
-    static constexpr std::size_t Capacity = 100; // whoever comes later has no phone
+    static constexpr std::size_t Capacity = 100; // those who come later have no phone
 
     ATS() = default;
     virtual ~ATS();

@@ -121,7 +121,7 @@ void Atmosphere::Draw(const BodyView& view) const {
         return;
     // A little of it lies behind the edge of the ground, which is drawn with corners.
     const double first = std::asin(0.9988 / height);
-    // From within it is the whole sky. Whoever comes down sees its levels spread little by little.
+    // From within it is the whole sky. On the way down its levels spread little by little.
     const double above = std::clamp((height - Top) / (Top - 1), 0.0, 1.0);
     const double last = std::lerp(std::numbers::pi, std::asin(std::min(Top / height, 1.0)), above);
     Level levels[Levels + 1];

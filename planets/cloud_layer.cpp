@@ -157,7 +157,7 @@ void CloudLayer::LayCorners(const BodyView& view, const TVector<double>& origin)
             right = axes.east.ToFloat();
         NormalizeFloatVector(right, right);
         back.Cross(high, right);
-        // They come out of the haze, and whoever flies through one sees little else.
+        // They come out of the haze, and within one there is little else to see.
         constexpr float comes = 6000, near = 100, clear = 500; // metres
         const auto farthest = static_cast<float>(placed->isSpare ? SpareTo : Farthest);
         const float part = placed->part * std::min(std::clamp((farthest - distance) / comes, 0.0f, 1.0f),

@@ -18,7 +18,7 @@ public:
     static constexpr double Wanted = 0.5;
     // The height in kilometres for which squares are painted that are seen from below the clouds.
     static constexpr double FromBelow = 20;
-    // Those for a camera so high lack the finest details, which only whoever is above sees.
+    // Those for a camera so high lack the finest details, which are seen from above only.
     static constexpr bool IsForBelow(double height) { return height < 1.3 * FromBelow; }
 
     // Red is the light of the sun on them, against that of day, and green half of what they throw back of

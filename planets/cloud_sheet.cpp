@@ -57,7 +57,7 @@ void CloudSheet::Follow(const TVector<double>& camera) {
         if (isFromSpace && (camera - seenFrom).Length() < unseen * height)
             return;
         Anchor(towards);
-        // Fine below the camera, until all of it is far away: whoever climbs doesn't see them move.
+        // Fine below the camera, until all of it is far away: on the way up nobody sees them move.
         const double growth = std::lerp(1.7, 1.1, PartOfWay(height, NoRelief, 1000000));
         Lay({SpaceHalf, 0, horizon(height), growth}, 0, 0);
         isFromSpace = true;

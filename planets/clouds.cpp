@@ -46,7 +46,7 @@ std::string DefineRepeats(const CloudySphere& sphere) {
     return DefineConstant(5, ToFloats(sphere.GetRepeats()));
 }
 
-// Whoever looks up to them sees them always from about as far away.
+// From below they are always seen from about as far away.
 std::string DefineLayers(const CloudySphere& sphere) {
     CloudySphere::Layers layers = sphere.GetWeights(0);
     for (double& layer : layers)
@@ -253,8 +253,8 @@ std::array<float, 2> Clouds::GetPartsBelow(const BodyView& view) const {
     return {suits(now), suits(before)};
 }
 
-// Whoever comes down fast, or has a large window, would see the pixels of the planes; whoever rises fast
-// would see those at their edge.
+// On a fast way down, or in a large window, the pixels of the planes would be seen; on a fast way up those at
+// their edge.
 float Clouds::GetPlanesPartAbove(const BodyView& view) const {
     constexpr double above = 4000;                // metres
     constexpr double sharp = 0.95, blurred = 1.5; // pixels of the screen

@@ -14,8 +14,8 @@
 
 class StateScope;
 
-// The clouds of a planet, from space down to below them. From near by they have a relief, and whoever is
-// inside sees mist.
+// The clouds of a planet, from space down to below them. From near by they have a relief, and from
+// within they are mist.
 class Clouds {
 public:
     // The radius in kilometres; what the colours of the air before them are multiplied by; the size of their
@@ -24,7 +24,7 @@ public:
            int planeSize = 1024);
 
     explicit operator bool() const { return bool(sphere); } // whether the planet has any
-    // A picture of them for whoever is far above, who needs to have it followed. Null without any.
+    // A picture of them for a camera far above, which has to be followed. Null without any.
     PlanetPlanes* GetPlanes() const { return planes.get(); }
     void Draw(const BodyView& view);
     // As from space, from above and from within, where nobody sees it: later nobody waits for a shader.
@@ -49,7 +49,7 @@ private:
     float GetPlanesPart(const BodyView& view) const;
     float GetPlanesPartAbove(const BodyView& view) const;
     float GetPlanesPartBelow(const BodyView& view) const;
-    // Of the new picture and of the one before, as far as they suit whoever is below.
+    // Of the new picture and of the one before, as far as they suit a camera below.
     std::array<float, 2> GetPartsBelow(const BodyView& view) const;
     void DrawSheet(const BodyView& view, float planesPart) const;
     void BindPlanes(StateScope& states, DWORD firstStage, UINT firstRegister, float newPart,
@@ -68,7 +68,7 @@ private:
     const PlanetPlanes::Shaders shadersBelowPainted;
     const TextureHolder air;
     const Mist mist;
-    const bool isFineBelow; // the planes, for whoever looks up
+    const bool isFineBelow; // the planes, for a camera on the ground
     std::unique_ptr<PlanetPlanes> planes;
     CloudSheet sheet;
 };

@@ -24,8 +24,8 @@ public:
 
     explicit operator bool() const { return pictures[0] != nullptr; }
     IDirect3DTexture9* GetPicture(std::size_t number) const { return pictures[number].get(); }
-    // Of clouds00 and clouds01, as red. Between its points a picture of 8 bits has steps, which whoever looks
-    // up from the ground would see as a grid.
+    // Of clouds00 and clouds01, as red. Between its points a picture of 8 bits has steps, which would be
+    // seen as a grid from the ground.
     IDirect3DTexture9* GetHeights(std::size_t number) const { return smooth[number].get(); }
 
     struct Place {

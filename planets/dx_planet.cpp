@@ -100,9 +100,9 @@ BodyView DxPlanet::Turn(const BodyView& view) const {
 void DxPlanet::Draw(const BodyView& view) {
     // Kilometres: low over the ground nothing shows the planes.
     constexpr double unseen = 8;
-    // And where clouds have a relief nothing shows theirs. Whoever looks up to them sees it again.
+    // And where clouds have a relief nothing shows theirs. From below it is seen again.
     constexpr double cloudsFrom = 25, cloudsBelow = 6;
-    // Once a frame. Whoever looks away from the planet still sees it in reflections, and soon turns round.
+    // Once a frame. Behind the camera it is still seen in reflections, and soon the player turns round.
     const std::uint32_t ticks = game.clock.ticks;
     const bool follows = active && (!view.isReflection || ticks - followed > 1);
     if (follows)
@@ -236,7 +236,7 @@ void DxPlanet::DrawUnseen(const TVector<double>& camera) {
     cloudLayer.Prepare();
     veil.Draw(view, std::array{SkyDisc{{0, 0, 1}, 0.1}}, [](const N5mVector&) { return 0.01; });
     DrawAround(view);
-    // Nobody is there. Whoever looks away from the planet draws no other picture of it.
+    // Nobody is there. While the camera looks away from the planet there is no other picture of it.
     seen = before;
     low = false;
 }

@@ -15,8 +15,8 @@
 
 class GameScene;
 
-// What a planet to land on looks like: a globe from far away, and ground, sea, woods and clouds for whoever
-// comes near. Positions are kilometres from its centre; the ground turns under them.
+// What a planet to land on looks like: a globe from far away, and ground, sea, woods and clouds from
+// near by. Positions are kilometres from its centre; the ground turns under them.
 class DxPlanet {
 public:
     DxPlanet(GameScene& game, const std::string& folder, const dmPlanet& planet, const PlanetGround& ground);

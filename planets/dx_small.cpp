@@ -11,7 +11,7 @@
 // Radii over the ground from which on it is drawn. It is built from twice that on.
 static constexpr double LandHeight = 0.06;
 
-// What is grey from space would be white all round whoever is low, if his eyes didn't get used to it.
+// What is grey from space would be white all round a ship near the ground, if eyes didn't get used to it.
 static void DimDay(BodyView& view, double nearness) {
     constexpr double dimmest = 0.42; // less light under a sun overhead
     const double sunHeight = view.camera.DotWith(Widen(view.towardsSun)) / view.camera.Length();

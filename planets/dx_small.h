@@ -8,7 +8,7 @@
 
 #include <memory>
 
-// What a moon looks like: a globe from far away, and its ground for whoever comes near.
+// What a moon looks like: a globe from far away, and its ground from near by.
 class DxSmall {
 public:
     DxSmall(const std::string& folder, const PlanetGround& ground);

@@ -70,7 +70,7 @@ void Geysers::Update() {
     const float time = manager->clock.frameTime;
     for (Spring& spring : springs) {
         const bool isNear = Distance(spring) < SteamSeenFrom;
-        if (isNear && !spring.isNear) // whoever comes finds it at work
+        if (isNear && !spring.isNear) // a ship that comes finds it at work
             spring.WorkUnseen();
         spring.isNear = isNear;
         spring.steam.Update(time, spring.steaming.Works(time) && isNear);

@@ -81,7 +81,7 @@ void GigBody::Draw(const BodyView& view) {
     DevSetTexture(nullptr, poleStage);
 }
 
-// Whoever comes close to the clouds sees less and less far, and whoever sinks into them nothing but mist,
+// Close to the clouds a camera sees less and less far, and within them nothing but mist,
 // with less and less light. It is closed before the eye is among them, or their inner sides would be seen.
 void GigBody::SeeMist() {
     constexpr double thickFrom = 1500, mistFrom = 160, mistFull = 40, darkness = 15000; // metres

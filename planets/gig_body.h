@@ -7,7 +7,7 @@
 #include "planets/mist.h"
 #include "world/location.h"
 
-// What a giant of gas looks like: a globe, and a sea of clouds for whoever comes near. Positions are
+// What a giant of gas looks like: a globe, and a sea of clouds from near by. Positions are
 // kilometres from its centre; the clouds turn under them.
 class GigBody {
 public:

@@ -135,8 +135,8 @@ void GrowRings(std::vector<std::uint8_t>& marks, std::size_t width, int count, c
         marks[place] = Free;
 }
 
-// Which pixels have a colour of the sea: also those of land that the picture doesn't know, which shows water
-// there. No more of such a colour lies inland than at sea. Ice may lie anywhere.
+// Which pixels are sea. A picture that doesn't know it may show water on land, too: there a pixel is sea when
+// its colour lies no more often inland than at sea, and isn't that of ice.
 std::vector<std::uint8_t> FindSea(const TextureImage& picture, bool knowsSea) {
     constexpr int coast = 4, ice = 176; // pixels; the least of a colour
     const auto pixelAt = [&](std::size_t i) { return &picture.pixels[4 * i]; };

@@ -26,8 +26,8 @@ struct GlobalTextureSettings {
 TextureImage LoadGlobalImage(const std::string& folder, const GroundMap& map);
 
 // Paints that picture, half the globe with the north at its lower edge, from the layers of its ground, and
-// writes it over the file, when the settings want it or there is no such file. Whoever loads it finds it
-// ready. The radius in kilometres.
+// writes it over the file, when the settings want it or there is no such file. A planet that loads it
+// finds it ready. The radius in kilometres.
 void PrepareGlobalTexture(const GlobalTextureSettings& settings, const std::string& folder,
                           const GroundMap& map, double radius);
 

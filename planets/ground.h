@@ -18,7 +18,7 @@ public:
 
     double GetAltitude(const TVector<double>& position) const; // above ground or water
     bool IsSea(const TVector<double>& position) const;         // below it
-    // The ground turns under whoever asks, by so many radians about the Y axis.
+    // The ground turns under the positions that it is asked for, by so many radians about the Y axis.
     void SetTurn(double angle) { turn = angle; }
     const GroundMap& GetMap() const { return map; }
     double GetRadius() const { return radius; } // of the sea

@@ -48,7 +48,7 @@ public:
         double coast = height; // as if the beach went on, at sea and inland
     };
     // What is finer than a distance in metres is smoothed. From space many repeats of the hills would be seen
-    // at once: for whoever gives the direction, too, others take their place.
+    // at once: for a caller who gives the direction, too, others take their place.
     Surface SurfaceAt(const Place& place, double finest = 0,
                       const TVector<double>* fromSpace = nullptr) const;
     double HeightAt(const Place& place, double finest = 0) const { return SurfaceAt(place, finest).height; }

@@ -9,7 +9,7 @@
 // What is seen from within a cloud: one colour over everything that was drawn, as dense as its alpha says.
 class Mist {
 public:
-    // The red of a picture, at least 32 pixels wide, makes wisps in it that pass by whoever moves on.
+    // The red of a picture, at least 32 pixels wide, makes wisps in it that pass by a moving camera.
     explicit Mist(const std::string& wisps = "");
     void Draw(const D3DCOLORVALUE& colour, double way = 0) const; // in the lengths of the wisps
 

@@ -18,8 +18,8 @@ namespace {
 constexpr double SeenFrom = 1.3, FullFrom = 1; // radii of height
 constexpr float SunMoved = 0.012f;             // radians: then the hills are painted in new light
 constexpr double Moved = 0.225, Rose = 1.3;    // of the camera's height: then it is painted anew
-// Whoever comes back a little later, or a little beside, wants the same pictures: their light, their middle
-// and their height lie on lattices.
+// A camera that comes back a little later, or a little beside, wants the same pictures: their light, their
+// middle and their height lie on lattices.
 constexpr double SunLattice = 0.006, MiddleLattice = 0.075, HeightLattice = 1.2;
 
 TVector<double> OnLattice(const TVector<double>& direction, double step) {
@@ -117,13 +117,13 @@ double PlanetPlanes::GetWantedHeight(const BodyView& view) const {
     return std::max(subject.wanted * lower * GetHeight(view) / radius, subject.lowest);
 }
 
-// A whole picture takes longer than one of coasts: whoever rises finds it there.
+// A whole picture takes longer than one of coasts: a ship that rises finds it there.
 bool PlanetPlanes::ShowsCoastsOnly(const BodyView& view) const {
     constexpr double ahead = 4; // seconds
     return GetHeight(view) * (1 + std::max(rise, 0.0) * ahead) < subject.coastsBelow;
 }
 
-// Whoever comes down fast is lower by the time that a picture is painted, and until the next one is.
+// A ship that comes down fast is lower by the time that a picture is painted, and until the next one is.
 void PlanetPlanes::LookAhead(const BodyView& view, float time) {
     constexpr double steady = 0.3, fastestDown = -0.165, fastestUp = 1; // seconds; parts of the height
     const double height = GetHeight(view), before = std::exchange(heightBefore, height);
@@ -285,7 +285,7 @@ void PlanetPlanes::Finish(const BodyView& view) {
     job = std::make_unique<Job>();
     Job& painted = *job;
     painted.square = FindWanted(view);
-    painted.square.coastsOnly = false; // whoever rises from there at once sees the rest
+    painted.square.coastsOnly = false; // a ship that rises from there at once sees the rest
     const std::string planet = subject.describe ? subject.describe() : "";
     const auto* const found = planet.empty() ? nullptr : FindPaintedSquare(planet, painted.square);
     if (found) {

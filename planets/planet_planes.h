@@ -12,7 +12,7 @@
 #include <memory>
 #include <string>
 
-// A picture of a planet's surface, or of its clouds, for whoever is not far from it, the finer, the nearer a
+// A picture of a planet's surface, or of its clouds, for a camera not far from it, the finer, the nearer a
 // place is to the point below the camera. It is painted beside the game, and anew when the camera has left
 // its middle.
 class PlanetPlanes {
@@ -43,7 +43,7 @@ public:
         // pixels than the screen at the horizon, and fewer below; and the least, below which it gets no
         // finer.
         double wanted, lowest;
-        // Kilometres of height: whoever is lower sees nothing of it but coasts. It may have none.
+        // Kilometres of height: from lower down nothing of it is seen but coasts. It may have none.
         double coastsBelow = 0;
     };
     static constexpr double GroundTakesOver = 58; // kilometres, see planets/landscape.h
@@ -133,7 +133,7 @@ private:
     double fresh = 1, arrived = 0;     // how much is seen of the shown one, and of both, as time goes by
     double heightBefore = 0, rise = 0; // in the last frame; what will be added in a second, as a part of it
     std::unique_ptr<Job> job;          // paints the other one
-    std::unique_ptr<Job> lastWhole;    // for whoever turns back where only coasts are painted
+    std::unique_ptr<Job> lastWhole;    // for a camera that turns back where only coasts are painted
     std::atomic<bool> stop{false};
     std::unique_ptr<Thread> worker; // for a job that has yet to be painted
 };

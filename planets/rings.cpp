@@ -51,8 +51,8 @@ double PlanetRings::GetDistance(const TVector<double>& camera) const {
                       std::max(std::abs(camera.y) - HalfThickness, 0.0));
 }
 
-// Whoever comes near looks into the dust: the face ahead stays so far away until he is in the ring's middle,
-// where half of the dust lies on either side.
+// From near by one looks into the dust: the face ahead stays so far away until the camera is in the ring's
+// middle, where half of the dust lies on either side.
 std::array<PlanetRings::Sheet, 3> PlanetRings::GetSheets(double height) const {
     const double above = std::abs(height), side = height < 0 ? -1 : 1;
     const double deep = 1 - Ease(std::min(above / HalfThickness, 1.0));

@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-// A square picture in memory that goes on at its edges, for whoever paints surfaces without the graphics
+// A square picture in memory that goes on at its edges, for those who paint surfaces without the graphics
 // card. Places are repeats of it; the first row is the lowest.
 class SurfacePicture {
 public:

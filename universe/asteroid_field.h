@@ -32,7 +32,7 @@ public:
         D3DCOLORVALUE sun{1, 1, 1, 1}, ambient{};
         float scannerLight = 0; // above 0 they are seen by the scanner
     };
-    // Whoever is far away fades, and is to be drawn after all else that is solid: it is seen through him.
+    // Far rocks fade, and are to be drawn after all else that is solid: it is seen through them.
     enum Part { Solid, Faint };
     void Render(const View& view, double time, Part part) const;
 

@@ -15,7 +15,7 @@ public:
     virtual void Update() = 0; // before each picture: it has a clock of its own
     virtual void Draw() = 0;
     virtual void Reset() = 0;                            // the jump is over
-    virtual IDirect3DTexture9* GetDistortion() = 0;      // a whirl, for whoever bends the picture
+    virtual IDirect3DTexture9* GetDistortion() = 0;      // a whirl, for the effect that bends the picture
     virtual double GetShortestJump() const { return 0; } // seconds that it should be seen
 };
 

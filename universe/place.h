@@ -27,7 +27,7 @@ public:
     virtual void DrawAround(const BodyView& /*view*/) {} // air, rings and whatever else the sky shows through
     // What stands in the sky behind its clouds, before these are drawn.
     virtual void DimBehindClouds(const BodyView& /*view*/, std::span<const SkyDisc> /*bodies*/) {}
-    // Nothing of it is new to whoever comes near later: that would take him long. For the time of the loading
+    // Nothing of it is new when a ship comes near later: that would take long. For the time of the loading
     // screen.
     virtual void DrawUnseen() {}
     virtual bool IsWhite() const { return false; }          // its flash covers everything else

@@ -71,7 +71,7 @@ float SolidPlanet::SurfaceDistance(const TVector<double>& position, Collidable**
     return static_cast<float>(ground.GetAltitude(position));
 }
 
-// Whoever is low turns with the ground. From 150 kilometres on it turns below.
+// A ship near the ground turns with it. From 150 kilometres on it turns below.
 double SolidPlanet::GetFreePart(const TVector<double>& place) const {
     return std::clamp((GetHeight(place) - 100) * 0.02, 0.0, 1.0);
 }

@@ -119,7 +119,7 @@ private:
         lastOnScreen = N5aGameTime();
         return true;
     }
-    // Whoever has looked at the sun is blind for a moment.
+    // Who has looked at the sun is blind for a moment.
     bool IsStillFelt() const {
         constexpr double blind = 3; // seconds
         return std::abs(N5aGameTime() - lastOnScreen) < blind;

@@ -19,7 +19,7 @@ std::string GetFontFile(const std::string& name, const FontVersion& version) {
     return "Fonts\\" + name + version.ending + ".fnt";
 }
 
-// Whoever brings letters of his own may have one or two sizes of them only. Null when there are none.
+// Authors with letters of their own may have one or two sizes of them only. Null when there are none.
 const FontVersion* FindFontVersion(const std::string& name, float screenHeight) {
     const FontVersion* nearest = nullptr;
     for (const FontVersion& version : fontVersions)

@@ -13,7 +13,7 @@ class Storage;
 // Short messages at the top of the screen: three lines at most, the newest below. They blink at first and
 // vanish when nothing new comes. When there is no room, the whole message that weighs least goes first, and
 // others wait: what isn't true any more when its turn comes isn't shown. A danger stands below the middle,
-// where whoever fights looks.
+// where a fighting pilot looks.
 class Pager {
 public:
     Pager();

@@ -73,7 +73,7 @@ public:
             IsCloaked = works;
     }
 
-    // Each upgrade can be asked for and switched, whoever does it: keys, missions or tests.
+    // Each upgrade can be asked for and switched by keys, missions and tests.
     bool HasStealth() const { return HasUpgrade("Stealth"); }
     void SetStealth(bool works) { SetUpgrade("Stealth", works); }
     bool HasGeoScanner() const { return HasUpgrade("GeoScanner"); }

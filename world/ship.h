@@ -160,7 +160,7 @@ public:
 
     void ApplyTypeRecord() override;
 
-    // Another ship, as new, with a full tank. What was on board stays there: whoever changes it decides that.
+    // Another ship, as new, with a full tank. What was on board stays there: the caller decides about that.
     void ChangeType(dmEquipmentInfo& type);
 
     // The first upgrade of the class answers; all of them are set.

@@ -24,7 +24,7 @@ public:
 
     void Draw(DWORD = 0, DrawExtra = {}) override {}
 
-    // Where the bone is now, in its parent's space: for whoever moves it or places things on it.
+    // Where the bone is now, in its parent's space: for those who move it or place things on it.
     N5mMatrix& GetPoseMatrix() { return pose; }
 
     // Takes the skins of this bone and of those below it to be at rest as they stand. Scenes do so when they

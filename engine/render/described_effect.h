@@ -38,7 +38,7 @@ public:
     bool SelectTechnique();
 
     // ---- Named constants of high-level shaders, in all passes of the current technique. The game sets
-    // arrays; whoever draws with an effect of his own may set any of them.
+    // arrays; a class with an effect of its own may set any of them.
 
     void SetVSFloat(const char* name, float value) const;
     void SetVSMatrix(const char* name, const D3DMATRIX& matrix) const { SetVSMatrixArray(name, &matrix, 1); }

@@ -133,7 +133,7 @@ void DevDrawIndexedParts(DWORD type, std::span<const IndexPart> parts); // at on
 HRESULT DevDrawVertexBuffer(IDirect3DVertexBuffer9* buffer, UINT stride, DWORD format, DWORD type,
                             UINT startVertex, UINT primitiveCount, DWORD flags = 0);
 
-// ---- Shaders from assembly files, for whoever draws without an effect. Index 0 is none.
+// ---- Shaders from assembly files, for drawing without an effect. Index 0 is none.
 
 HRESULT DevLoadVertexShader(const char* path, const D3DVERTEXELEMENT9* declaration, DWORD& index);
 HRESULT DevReleaseVertexShader(DWORD index);

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-// Whoever holds render targets or other things of the device's own memory derives from it: they go before a
+// Classes with render targets or other things of the device's own memory derive from it: these go before a
 // reset of the device and come back after it. Main thread only.
 class DeviceObjects {
 public:

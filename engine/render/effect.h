@@ -79,10 +79,10 @@ public:
     void SetMatrix(EffectParameter parameter, const N5mMatrix& value);
     virtual void SetMatrixTranspose(EffectParameter parameter, const D3DMATRIX& value) = 0;
     void SetMatrixTranspose(EffectParameter parameter, const N5mMatrix& value);
-    // Whoever sets a texture keeps it alive as long as the effect may draw with it.
+    // The caller keeps the texture alive as long as the effect may draw with it.
     virtual void SetTexture(EffectParameter parameter, IDirect3DBaseTexture9* texture) = 0;
 
-    // For whoever has set all that he knows of: the log names, once, what is left.
+    // For a caller who has set all that he knows of: the log names, once, what is left.
     void NoteEmptyParameters();
 
     // Arrays. Only effects from "fx" files have them, the others ignore these calls.

@@ -27,7 +27,7 @@ public:
     // Takes over a tree that was built by the program. False, and the tree stays the caller's, when there is
     // a model of this name already.
     bool Register(const char* name, N5tNode* root);
-    // For whoever wants to load it anew: gives a model back to the caller, with its scene if it has one. Null
+    // To load it anew: gives a model back to the caller, with its scene if it has one. Null
     // when the root is not in the cache or has no scene.
     std::unique_ptr<N5tScene> Unregister(N5tNode* root);
 

@@ -14,7 +14,7 @@ ResourceCache& ResourceCache::Instance() {
 
 ResourceCache::Entry::~Entry() { DevReleaseTexture(texture); }
 
-// A loader that holds this lock may need the script lock for an effect, so whoever waits here gives that up.
+// A loader that holds this lock may need the script lock for an effect, so who waits here gives that up.
 std::unique_lock<std::mutex> ResourceCache::LockLoading() {
     std::unique_lock guard(loadLock, std::try_to_lock);
     if (!guard) {

@@ -29,7 +29,7 @@ public:
     // The scene of a model, loaded when it isn't there. Counts no holder.
     N5tScene* GetScene(const char* path);
 
-    // Frees everything, whoever holds it. To be called before the device goes.
+    // Frees everything, also what is still held. To be called before the device goes.
     void Clear();
 
 private:

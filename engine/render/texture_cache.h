@@ -16,7 +16,7 @@ public:
     TextureCache(const TextureCache&) = delete;
     TextureCache& operator=(const TextureCache&) = delete;
 
-    // Set by whoever is about to load: who the textures are for, and where to look when the first folder
+    // To be set before loading: who the textures are for, and where to look when the first folder
     // doesn't have them. What was asked for without an owner lives as long as the cache.
     const void* owner = nullptr;
     N5String secondFolder;

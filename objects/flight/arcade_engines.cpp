@@ -98,9 +98,9 @@ void DynamicShip::ArcadeStep::StartOrbital() {
         // This one stands in for it, but not for a lever that was left there: it has a place of its own.
         if (isWanted && orbital.on && planetary.working)
             planetary.Rise(Change(planetary), planetary.maximum);
-        // So does its brake, but only by hand: a pilot who lets go of the ship leaves that on, and whoever
-        // asks for the planetary engine alone holds it, too. Whoever has just ended the orbital drive with it
-        // has time to let go, and flies on.
+        // So does its brake, but only by hand: a pilot who lets go of the ship leaves that on, and one
+        // who asks for the planetary engine alone holds it, too. After the end of the orbital drive there is
+        // time to let go of it, and the ship flies on.
         if (back.request && !planetary.on && orbital.maximum > 1) {
             if (IsOrbitalTooSlow(limit) || back.delayTimer > orbital.delay)
                 planetary.Fall(Change(planetary));

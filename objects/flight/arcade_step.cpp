@@ -72,7 +72,7 @@ void DynamicShip::ArcadeStep::TakeOver() {
     ship.slideVelocity = ship.GetVelocity() - ToWorld(ship.GetOrientation(), GetEngineVelocity());
 }
 
-// Whoever moves it goes on from there.
+// A pilot who moves it goes on from there.
 void DynamicShip::ArcadeStep::TakeThrottle() {
     Engine &planetary = ship.engines[FwdPlanetary], &orbital = ship.engines[FwdOrbital];
     const N5mVector before = GetEngineVelocity();

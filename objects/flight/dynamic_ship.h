@@ -242,7 +242,7 @@ private:
     N5mVector driftVelocity; // the fall along gravity
     N5mVector accumulatedVelocity;
 
-    // Whoever comes from the simulator keeps his throttle and his speed until he moves the throttle.
+    // A pilot who comes from the simulator keeps his throttle and his speed until he moves the throttle.
     bool takesOver = false;  // in the next step
     float throttleShare = 1; // what the ship flies of the speed that the forward engines ask for
     N5mVector slideVelocity; // what no engine holds, for a moment

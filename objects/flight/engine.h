@@ -35,7 +35,7 @@ struct EngineSettings {
 // or a turning strength in the arcade mode, a force in the simulator.
 struct ShipEngine {
     bool on = false;      // fires in this frame
-    bool request = false; // fires in every frame until whoever asked for it takes it back
+    bool request = false; // fires in every frame until it is taken back
 
     // An analogue control gives a fraction of the maximum instead.
     bool followsCommanded = false;

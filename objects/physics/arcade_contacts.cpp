@@ -208,7 +208,7 @@ bool ArcadeSolver::Ways::MayReach(const PhysicalObject& object, double size, con
 }
 
 // The contact with the next target in the list that is in the way. Two objects may run into each other:
-// whichever point touches first counts, whoever's turn it is. Else it would depend on the order in the list
+// whichever point touches first counts, not whose turn it is. Else it would depend on the order in the list
 // and on the length of the steps who strikes whom.
 bool ArcadeSolver::Ways::FindContact(PhysicalObject& object, std::uint32_t first, Contact& contact) {
     const std::uint32_t enough = std::min(object.travel.starts.Count(), 3u);
@@ -271,9 +271,9 @@ ArcadeSolver::Ways::Contact ArcadeSolver::Ways::TestPoints(PhysicalObject& strik
     return TestPaths(striker, striker.travel.starts, striker.travel.ends, target);
 }
 
-// Whoever weighs little stands on one foot after another, never on all at once. Nothing has weight on an
-// asteroid or on a deck in space: there engines press him onto it, or he lies on a rock that stands up
-// between his feet.
+// What weighs little stands on one foot after another, never on all at once. Nothing has weight on an
+// asteroid or on a deck in space: there engines press a ship onto it, or it lies on a rock that stands up
+// between its feet.
 ArcadeSolver::Ways::Contact ArcadeSolver::Ways::TestCloseAbove(PhysicalObject& striker, const Target& target,
                                                                const Contact& contact, float close) {
     spokes.ends = striker.travel.ends;

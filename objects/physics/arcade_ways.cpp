@@ -95,7 +95,7 @@ void ArcadeSolver::Ways::BeginWay(PhysicalObject& object) const {
     travel.isClear = true;
     travel.done = !object.IsPhysicsEnabled();
     travel.isNearRest = false;
-    if (travel.done) // whoever holds it has moved it already
+    if (travel.done) // the one that holds it has moved it already
         for (TVector<double>& start : travel.starts)
             start -= travel.way;
     else if (IsFree(object))
@@ -136,7 +136,7 @@ void ArcadeSolver::Ways::ChangeWay(PhysicalObject& object, double share) {
     MoveNearby(object);
 }
 
-// It stays where it is for this step, whoever pushes it. Those who have counted on its leaving look for
+// It stays where it is for this step, also when it is pushed. Those who have counted on its leaving look for
 // another way.
 void ArcadeSolver::Ways::Stay(PhysicalObject& object) {
     PhysicalObject::Travel& travel = object.travel;
@@ -155,8 +155,8 @@ void ArcadeSolver::Ways::Stay(PhysicalObject& object) {
 }
 
 // Until everybody has one. One that is pushed may get in the way of those who have found theirs, but only so
-// many contacts are answered: in a heap nobody finds a way without pushing all others. After that, whoever
-// has something in his way stays, and somebody else begins with the next step. Contacts with the ground
+// many contacts are answered: in a heap nobody finds a way without pushing all others. After that, an
+// object with something in its way stays, and another one begins with the next step. Contacts with the ground
 // itself don't count: the pieces of a lost ship that slide down a slope would stop everybody.
 void ArcadeSolver::Ways::FindWays() {
     const std::uint32_t count = solver.objects.Count();
@@ -269,7 +269,7 @@ void ArcadeSolver::Ways::Go(PhysicalObject& object) {
         ComeToRest(object);
 }
 
-// Whoever is registered more than once takes a further step, from where all have got to.
+// An object that is registered more than once takes a further step, from where all have got to.
 void ArcadeSolver::Ways::GoAgain(PhysicalObject& object) {
     for (std::uint32_t i = 0; i < targets.size(); ++i) {
         Target& target = targets[i];
@@ -286,7 +286,7 @@ void ArcadeSolver::Ways::GoAgain(PhysicalObject& object) {
 }
 
 void ArcadeSolver::Ways::ComeToRest(PhysicalObject& object) {
-    // Whoever was told of a contact since then may have removed it.
+    // A script that was told of a contact since then may have removed it.
     Collidable* const below = object.travel.below;
     object.SetCollidable(Collidable::CollidableArray.IndexOf(below) >= 0 ? below : nullptr);
     object.SetVelocity({});

@@ -8,7 +8,7 @@
 class Collidable;
 
 // Which collidables an object may meet on its way, without asking each of them. It knows them as they stand
-// when it is made; whoever moves one afterwards says where it has got to.
+// when it is made; when one is moved afterwards, it has to be told where that is.
 class NearbyCollidables {
 public:
     struct Box {

@@ -113,7 +113,7 @@ private:
         TVector<double> way;         // of its middle in this step, as far as it is known
         bool isClear = true;         // nothing is in that
         bool done = true;            // it has gone there, or is held
-        float standsFor = 1;         // seconds since whoever holds it has moved it
+        float standsFor = 1;         // seconds since the one that holds it has moved it
         bool isNearRest = false;     // enough points are next to what they met
         Collidable* below = nullptr; // what that is
     } travel;

@@ -25,7 +25,7 @@ bool IntersectSphereBox(const TVector<double>& centre, double radius, const TVec
 bool IntersectSegmentSphere(const TVector<double>& centre, double radius, const TVector<double>& a,
                             const TVector<double>& b, TVector<double>& point, N5mVector& normal);
 
-// The same for what moves outside of a solid sphere. Whoever got in a little comes out again; from deeper
+// The same for what moves outside of a solid sphere. What got in a little comes out again; from deeper
 // inside the way is free.
 bool MeetSolidSphere(const TVector<double>& centre, double radius, const TVector<double>& a,
                      const TVector<double>& b, TVector<double>& point, N5mVector& normal);
