@@ -1,5 +1,6 @@
 #include "interiors/talk_window.h"
 
+#include "engine/core/string_table.h"
 #include "interiors/interior_menu.h"
 #include "people/phrases.h"
 #include "windows/menu_builder.h"
