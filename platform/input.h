@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <vector>
 
 class Window;
@@ -72,6 +73,10 @@ std::unique_ptr<InputDevice> OpenInputDevice(InputKind kind, Window& window);
 
 // What stands on a key of the player's own keyboard: a capital letter, a digit, another sign of ASCII or 0.
 char GetKeySign(int scanCode);
+
+// What a key typed as it went down the last time, by the player's own keyboard and with all that he held: one
+// of the game's letters, without an accent that those lack, or 0. Nothing for keys that InjectInput pressed.
+std::optional<char> GetTypedLetter(int scanCode);
 
 // For tests. Injected records reach the acquired devices as if the player had made them, from any thread.
 void InjectInput(InputKind kind, std::uint32_t offset, std::uint32_t data);

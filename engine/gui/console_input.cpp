@@ -90,7 +90,7 @@ void Console::OnKeyDown(int scanCode) {
     default:
         if (scanCode == closeKey)
             Close();
-        else if (const char letter = ScanCodeToChar(scanCode, IsShiftDown()))
+        else if (const char letter = GetLetterOfKey(scanCode, IsShiftDown()))
             Insert({&letter, 1});
     }
 }

@@ -1,10 +1,8 @@
 #include "engine/gui/edit_box.h"
 
 #include "engine/gui/keyboard.h"
-#include "platform/input.h"
 
 #include <algorithm>
-#include <cctype>
 
 N5wEditBox::N5wEditBox(int identifier, const char* name, const N5wRectangle& place,
                        const N5wRectangle& textPlace, N5fFont* font, DWORD textColour,
@@ -165,14 +163,8 @@ int N5wEditBox::OnKeyUp(int scanCode, int) {
 }
 
 bool N5wEditBox::Type(int scanCode) {
-    const bool shift = shiftedKeys[static_cast<std::size_t>(scanCode) % shiftedKeys.size()];
-    char letter = ScanCodeToChar(scanCode, shift);
-    // Letters lie where the player's own keyboard has them, and something else may stand in their old place.
-    const char own = GetKeySign(scanCode);
-    if (own >= 'A' && own <= 'Z')
-        letter = static_cast<char>(shift ? own : own - 'A' + 'a');
-    else if (own != 0 && (std::isalpha(letter) || (letter != 0 && !shift)))
-        letter = own;
+    const char letter =
+        GetLetterOfKey(scanCode, shiftedKeys[static_cast<std::size_t>(scanCode) % shiftedKeys.size()]);
     if (letter == 0)
         return false;
     if (text.size() >= LongestText)

@@ -1,5 +1,7 @@
 #include "engine/gui/keyboard.h"
 
+#include "platform/input.h"
+
 #include <string_view>
 
 char ScanCodeToChar(int scanCode, bool shift) {
@@ -21,4 +23,10 @@ char ScanCodeToChar(int scanCode, bool shift) {
             return (shift ? row.shifted : row.plain)[place];
     }
     return 0;
+}
+
+char GetLetterOfKey(int scanCode, bool shift) {
+    const char usual = ScanCodeToChar(scanCode, shift);
+    const bool isOnPad = scanCode >= 71 && usual != 0;
+    return isOnPad ? usual : GetTypedLetter(scanCode).value_or(usual);
 }

@@ -52,8 +52,14 @@ void HandleInputEvent(const SDL_Event& event) {
         break;
     case SDL_KEYDOWN:
     case SDL_KEYUP:
-        if (std::uint32_t code = ScanCode(event.key.keysym.scancode); code != 0 && !event.key.repeat)
+        if (std::uint32_t code = ScanCode(event.key.keysym.scancode); code != 0 && !event.key.repeat) {
+            if (event.type == SDL_KEYDOWN)
+                NoteKey(code);
             InjectInput(InputKind::Keyboard, code, event.key.state == SDL_PRESSED ? InputPressed : 0);
+        }
+        break;
+    case SDL_TEXTINPUT:
+        NoteText(event.text.text);
         break;
     case SDL_WINDOWEVENT:
         if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST)

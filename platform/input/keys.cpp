@@ -1,5 +1,6 @@
 #include "platform/input/keys.h"
 
+#include "platform/code_page.h"
 #include "platform/input.h"
 
 #include <algorithm>
@@ -58,6 +59,15 @@ constexpr Codes MakeCodes() {
 
 constexpr Codes codes = MakeCodes();
 
+std::array<std::optional<char>, 256> typedLetters; // by scan code
+std::uint32_t lastKey = 0;
+
+// Letters with accents, from U+00C0 on, as somebody writes them who has none.
+constexpr std::string_view PlainLetters =
+    "AAAAAAACEEEEIIIIDNOOOOOxOUUUUYTsaaaaaaaceeeeiiiidnooooo/ouuuuyty"
+    "AaAaAaCcCcCcCcDdDdEeEeEeEeEeGgGgGgGgHhHhIiIiIiIiIiJjJjKkkLlLlLlLlLl"
+    "NnNnNnnNnOoOoOoOoRrRrRrSsSsSsSsTtTtTtUuUuUuUuUuUuWwYyYZzZzZzs";
+
 } // namespace
 
 std::uint32_t ScanCode(int key) { return key >= 0 && key < SDL_NUM_SCANCODES ? codes.of[key] : 0; }
@@ -73,4 +83,25 @@ char GetKeySign(int scanCode) {
     if (sign <= ' ' || sign > '~')
         return 0;
     return static_cast<char>(sign >= 'a' && sign <= 'z' ? sign - 'a' + 'A' : sign);
+}
+
+void NoteKey(std::uint32_t scanCode) {
+    lastKey = scanCode % typedLetters.size();
+    typedLetters[lastKey] = '\0';
+}
+
+void NoteText(std::string_view utf8) {
+    const std::string text = TextFromUtf8(utf8);
+    if (text.empty())
+        return;
+    char letter = text.front();
+    if (letter == '?' && utf8.front() != '?') {
+        const std::size_t code = utf8.size() == 2 ? (utf8[0] & 0x1Fu) << 6 | (utf8[1] & 0x3Fu) : 0;
+        letter = code >= 0xC0 && code - 0xC0 < PlainLetters.size() ? PlainLetters[code - 0xC0] : '\0';
+    }
+    typedLetters[lastKey] = letter;
+}
+
+std::optional<char> GetTypedLetter(int scanCode) {
+    return typedLetters[static_cast<std::size_t>(scanCode) % typedLetters.size()];
 }

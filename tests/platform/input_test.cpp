@@ -1,6 +1,7 @@
 #include "platform/input.h"
 #include "platform/system.h"
 
+#include <cstring>
 #include <gtest/gtest.h>
 #include <SDL2/SDL.h>
 
@@ -65,6 +66,31 @@ TEST_F(Input, KeysHaveTheirScanCodesAndDontRepeat) {
                                           {57, 0},  {200, 0},  {0, 0}};
     for (const auto& [code, sign] : signs)
         EXPECT_EQ(GetKeySign(code), sign) << code;
+}
+
+// On keyboards of other countries, and with letters that the game hasn't got.
+TEST_F(Input, KeysTypeWhatThePlayersOwnKeyboardSays) {
+    auto keyboard = OpenInputDevice(InputKind::Keyboard, window);
+    keyboard->Acquire();
+    const auto type = [&](const char* text) {
+        PushKey(SDL_SCANCODE_SEMICOLON, true);
+        if (*text) {
+            SDL_Event event{};
+            event.type = SDL_TEXTINPUT;
+            std::strcpy(event.text.text, text);
+            SDL_PushEvent(&event);
+        }
+        ReadAll(*keyboard);
+        return GetTypedLetter(39);
+    };
+    EXPECT_EQ(type(";"), ';');
+    EXPECT_EQ(type("ö"), 'o');
+    EXPECT_EQ(type("Ž"), 'Z');
+    EXPECT_EQ(type("ж"), '\xE6');
+    EXPECT_EQ(type("?"), '?');
+    EXPECT_EQ(type("あ"), '\0');
+    EXPECT_EQ(type(""), '\0');
+    EXPECT_EQ(GetTypedLetter(2), std::nullopt) << "no key at all";
 }
 
 TEST_F(Input, MouseMovesAndButtons) {
