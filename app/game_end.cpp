@@ -10,7 +10,7 @@
 // From a running game back to the menu. Nothing of the game is left but the HUD and the font.
 
 void GameApp::ReturnToMainMenu() {
-    requests.returnToMenu = requests.leaveMenu = false; // to the game, asked for in the same moment
+    requests.returnToMenu = false;
     if (!inGame)
         return;
     WaitForModels();

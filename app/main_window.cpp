@@ -2,14 +2,17 @@
 
 #include "app/game_app.h"
 #include "app/loading_screen.h"
+#include "engine/gui/console.h"
 #include "engine/render/device.h"
 #include "engine/sound/sound_system.h"
 #include "game/input/action_bindings.h"
 #include "game/input/input_system.h"
-#include "mainmenu/commands.h"
 #include "mainmenu/menu.h"
 #include "objects/object_loading.h"
+#include "platform/clock.h"
 #include "platform/window.h"
+
+#include <utility>
 
 namespace {
 
@@ -30,25 +33,13 @@ void GoToBackground(GameApp& game, const Window& window) {
     N5sSystem::Get()->SetSoundEnabled(false);
 }
 
-// In a game that is as "Exit" in the menu, which says first what would be lost.
-bool AsksFirst(GameApp& game) {
-    if (!game.inGame || game.requests.quit || (game.loadingScreen && game.loadingScreen->IsRunning()))
-        return false;
-    if (!game.menu)
-        game.Act(Action::MainMenu);
-    if (!game.menu || !game.menu->IsOverGame())
-        return false;
-    if (game.menu->GetOpenPage() != Menu::Page::Escape)
-        game.menu->Open(Menu::Page::Escape);
-    game.menu->Send(MenuCommand::ExitFromGame);
-    return true;
-}
+bool closes = false; // the player wants it, since the last frame
 
 } // namespace
 
 bool MainWindowProc(const Message& message) {
-    if (message.code == WM_CLOSE)
-        return message.first == 1 && GameApp::Get() && AsksFirst(*GameApp::Get());
+    if (message.code == WM_CLOSE && message.first == 1 && GameApp::Get() && GameApp::Get()->inGame)
+        return closes = true;
     if (message.code == WM_DESTROY) {
         PostQuitMessage(0);
         return true;
@@ -63,4 +54,23 @@ bool MainWindowProc(const Message& message) {
             GoToBackground(*game, *message.window);
     }
     return true;
+}
+
+void AnswerClosing(GameApp& game) {
+    constexpr double doubleClick = 0.5; // seconds: its second half is no answer
+    static double last = 0;
+    if (!closes || game.loadingScreen->IsRunning())
+        return;
+    closes = false;
+    const double now = ClockSeconds();
+    if (now - std::exchange(last, now) < doubleClick)
+        return;
+    if (game.console)
+        game.console->Deactivate(); // it has the keys
+    if (game.inGame && !game.menu)
+        game.Act(Action::MainMenu);
+    if (game.menu && game.menu->IsOverGame())
+        game.menu->ClickExit();
+    else
+        game.requests.quit = true;
 }

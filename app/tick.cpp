@@ -1,6 +1,7 @@
 #include "app/device_reset.h"
 #include "app/game_app.h"
 #include "app/loading_screen.h"
+#include "app/main_window.h"
 #include "app/net/game_session.h"
 #include "app/pictures.h"
 #include "engine/render/device.h"
@@ -53,8 +54,11 @@ void DrawMenu(GameApp& game) {
     DevPresent();
 }
 
+// Whoever pressed Escape as his game ended by itself has nothing to go back to.
 void LeaveMenu(GameApp& game) {
     game.requests.leaveMenu = false;
+    if (!game.inGame && !game.requests.startWorld)
+        return;
     game.LoadStarFields();
     game.menu.reset();
     game.inputSystem->Acquire(); // the mouse may be out on the desktop
@@ -389,6 +393,9 @@ void GameApp::Tick() {
     RecoverDevice(*this);
     DevApplyStagePreset(0);
     SelectActiveGuiSystem();
+    AnswerClosing(*this);
+    if (requests.quit)
+        return;
     if (menu)
         TickMenu(*this);
     else

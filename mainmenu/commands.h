@@ -20,6 +20,7 @@ enum : int {
     LoadSave = 18,
     SelectSave = 19,
     LoadNewestSave = 20,
+    ClickLoad = 21,
 
     // Multiplayer
     HostSession = 32,
@@ -99,5 +100,5 @@ enum : int {
 
 // Scan codes that the menu's pages know.
 namespace MenuKey {
-enum : int { Escape = 1, Delete = 211 };
+enum : int { Escape = 1, End = 207, Delete = 211 };
 }

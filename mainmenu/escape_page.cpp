@@ -2,7 +2,6 @@
 
 #include "engine/core/string_table.h"
 #include "game/running_game.h"
-#include "objects/flight/dynamic_ship.h"
 
 namespace {
 
@@ -15,8 +14,14 @@ EscapePage::EscapePage(Menu& menu, MenuKit& kit)
     build.AddStreaks();
     buttons = build.AddButtonColumn(6, MenuCommand::BackToGame, "Texture_hid");
     message = build.AddText("message_");
+    if (!build.layout.HasElement("message_")) // else nobody could read the question
+        return;
+    const auto findQuestion = [this] {
+        const std::string loss = this->menu.FindLossAtEnd();
+        return loss.empty() ? "" : loss + "\n" + Localise("menu_escape_question");
+    };
     for (const std::size_t ending : {EndButton, ExitButton})
-        buttons[ending]->question = {message, [this] { return FindQuestion(); }};
+        buttons[ending]->question = {message, findQuestion, MenuKey::End};
 }
 
 bool EscapePage::OnCommand(int command) {
@@ -33,16 +38,7 @@ bool EscapePage::OnCommand(int command) {
     }
 }
 
-// Where nobody could read the question, the button would only seem dead.
-std::string EscapePage::FindQuestion() const {
-    constexpr double little = 60; // seconds
-    if (!build.layout.HasElement("message_"))
-        return "";
-    game.WaitForSaves(); // what is still being written counts
-    const bool isLost = game.GetPlayer() && game.GetPlayer()->IsLost();
-    const bool isSaved = game.clock.gameTime - game.savedAt < little;
-    return isLost || isSaved || game.multiplayer.session ? "" : Localise("menu_escape_not_saved");
-}
+void EscapePage::OnWindowClosed() { buttons[ExitButton]->Click(); }
 
 // What several play together can't be saved.
 void EscapePage::OnFrame(float) {

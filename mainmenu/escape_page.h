@@ -9,11 +9,10 @@ public:
     bool OnCommand(int command) override;
     int GetWayBack() const override { return MenuCommand::BackToGame; }
     void OnFrame(float seconds) override;
+    void OnWindowClosed() override;
     void OnGameSaved(bool saved, const char* news) override;
 
 private:
-    std::string FindQuestion() const; // before the game ends
-
     std::vector<N5wButtonWithText*> buttons;
     N5wText* message;
 };

@@ -52,6 +52,7 @@ bool KeysPage::OnCommand(int command) {
     switch (command) {
     case MenuCommand::OpenKeysPage:
         ReloadKeyBindings();
+        question->Hide();
         menu.Open(Menu::Page::Keys);
         return true;
     case MenuCommand::ResetKeys:

@@ -12,7 +12,7 @@ public:
     int GetWayBack() const override { return MenuCommand::CancelKeys; }
     void OnFrame(float seconds) override { keys->scrollBar->speed = seconds; }
     void OnFrameDrawn() override;
-    bool IsWaitingForKey() const override { return question->IsVisible(); }
+    bool IsWaitingForKey() const override { return IsShown() && question->IsVisible(); }
 
 private:
     void MakeQuestion();

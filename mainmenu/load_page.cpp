@@ -52,11 +52,16 @@ LoadPage::LoadPage(Menu& menu, MenuKit& kit)
         {{MenuCommand::LeaveLoadPage}, {MenuCommand::DeleteSave}, {MenuCommand::LoadSave}});
     deleteButton = buttons[1];
     loadButton = buttons[2];
-    const auto findQuestion = [this] {
+    const auto askToDelete = [this] {
         return saves->GetSelection() < 0 ? "" : Localise("menu_load_delete_question");
     };
-    deleteButton->question = {details[4], findQuestion};
-    saves = build.AddList<LoadGameListBox>("List_box_", MenuCommand::SelectSave, MenuCommand::LoadSave);
+    const auto askToLoad = [this] {
+        const std::string loss = this->menu.FindLossAtEnd();
+        return loss.empty() ? "" : loss + "\n" + Localise("menu_load_question");
+    };
+    deleteButton->question = {details[4], askToDelete, MenuKey::Delete};
+    loadButton->question = {details[4], askToLoad, MenuKey::End};
+    saves = build.AddList<LoadGameListBox>("List_box_", MenuCommand::SelectSave, MenuCommand::ClickLoad);
 
     nothingSaved = build.AddText("nothing_saved_", "nothing_saved_text", DetailColour);
 
@@ -88,6 +93,10 @@ bool LoadPage::OnCommand(int command) {
         return true;
     case MenuCommand::SelectSave:
         ShowDetails();
+        UpdateButtons();
+        return true;
+    case MenuCommand::ClickLoad: // by a double click on a row
+        loadButton->Click();
         return true;
     case MenuCommand::LoadSave:
         LoadSave();
@@ -123,10 +132,8 @@ void LoadPage::UpdateButtons() {
 }
 
 void LoadPage::OnKeyUp(int scanCode) {
-    if (scanCode != MenuKey::Delete || !IsShown())
-        return;
-    deleteButton->OnLeftButtonDown(0, 0); // as a click does
-    deleteButton->OnLeftButtonUp(0, 0);
+    if (scanCode == MenuKey::Delete && IsShown())
+        deleteButton->Click();
 }
 
 void LoadPage::OpenFrom(Menu::Page page) {

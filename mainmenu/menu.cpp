@@ -1,8 +1,10 @@
 #include "mainmenu/menu.h"
 
+#include "engine/core/string_table.h"
 #include "engine/gui/system.h"
 #include "engine/render/texture_loading.h"
 #include "game/input/action_bindings.h"
+#include "game/net/session.h"
 #include "game/running_game.h"
 #include "mainmenu/audio_page.h"
 #include "mainmenu/controls_page.h"
@@ -18,6 +20,7 @@
 #include "mainmenu/physics_page.h"
 #include "mainmenu/profile_page.h"
 #include "mainmenu/video_page.h"
+#include "objects/flight/dynamic_ship.h"
 #include "platform/clock.h"
 #include "platform/files.h"
 #include "windows/window_helpers.h"
@@ -208,6 +211,26 @@ void Menu::OnCommand(int command) {
     for (const auto& page : pages)
         if (page && page.get() != shown && page->OnCommand(command))
             return;
+}
+
+// What is still being written counts as saved.
+std::string Menu::FindLossAtEnd() const {
+    constexpr double little = 60; // seconds
+    if (!overGame)
+        return "";
+    if (game.multiplayer.session)
+        return Localise(game.multiplayer.session->GetServer() ? "menu_escape_hosts" : "menu_escape_joined");
+    game.WaitForSaves();
+    const bool isLost = game.GetPlayer() && game.GetPlayer()->IsLost();
+    return isLost || game.clock.gameTime - game.savedAt < little ? "" : Localise("menu_escape_not_saved");
+}
+
+// Pages are left as by Escape, so that none keeps half of a change.
+void Menu::ClickExit() {
+    constexpr int deepest = 5;
+    for (int i = 0; i < deepest && openPage != Page::Escape; ++i)
+        GoBack();
+    ForEachPage([](MenuPage& page) { page.OnWindowClosed(); });
 }
 
 void Menu::EndGame() {

@@ -62,8 +62,12 @@ public:
 
     void Send(int command); // as a control would
 
+    // The player closes the window of a game: that is a click on "Exit", which may ask first.
+    void ClickExit();
+
     // A game waits behind the menu. It ends when the player goes back to the main page or loads another.
     bool IsOverGame() const { return overGame; }
+    std::string FindLossAtEnd() const; // in words; empty when nothing is lost
     void EndGame();
 
     RunningGame& game;

@@ -23,6 +23,7 @@ public:
     virtual bool IsWaitingForKey() const { return false; } // it reads the input devices itself
     virtual int GetWayBack() const { return 0; } // the command that Escape stands for; 0: it leads nowhere
     virtual void OnKeyUp(int /*scanCode*/) {}
+    virtual void OnWindowClosed() {}                  // by the player, who is in a game
     virtual void OnProfileChosen() {}                 // the game object has its settings already
     virtual void ShowMessage(const char* /*text*/) {} // that the game object had for the player
     virtual void OnGameSaved(bool /*saved*/, const char* /*news*/) {} // or not

@@ -61,12 +61,13 @@ ProfilePage::ProfilePage(Menu& menu, MenuKit& kit)
     explanation = build.AddText("explanation_");
     nameBox = build.AddEditBox("edit_box_");
     createButton = build.AddButton("Button_create_", {MenuCommand::CreateProfile});
-    window->keyKeeper = nameBox;
+    window->usesEnter = true;
+    window->line = nameBox;
     question = build.AddText("question_");
     const auto findQuestion = [this] {
         return FillIn(Localise("menu_profile_delete_question"), profiles->GetSelectedText());
     };
-    deleteButton->question = {question, findQuestion};
+    deleteButton->question = {question, findQuestion, MenuKey::Delete};
 
     FillProfileList();
     SelectProfile(game.profile.name);
@@ -77,6 +78,7 @@ bool ProfilePage::OnCommand(int command) {
     switch (command) {
     case MenuCommand::OpenProfilesPage:
         SetWayBack(true);
+        nameBox->SetText("");
         FillProfileList();
         SelectProfile(game.profile.name);
         menu.Open(Menu::Page::Profiles);
@@ -118,7 +120,7 @@ void ProfilePage::OnFrame(float seconds) {
 void ProfilePage::OnKeyUp(int scanCode) {
     if (!IsShown() || !N5wIsEnterKey(scanCode))
         return;
-    IsProfileName(nameBox->GetText()) ? CreateProfile() : ChooseProfile();
+    HasJustTyped() ? CreateProfile() : ChooseProfile();
 }
 
 void ProfilePage::SetWayBack(bool leadsBack) {
@@ -140,18 +142,19 @@ void ProfilePage::UpdateProfileButtons() {
     deleteButton->SetText(deleteCaption + (asksItself ? "?" : ""));
 }
 
-bool ProfilePage::HasNewName() const {
-    const std::string& name = nameBox->GetText();
-    return IsProfileName(name) && FindRow(name) < 0;
+bool ProfilePage::HasJustTyped() const {
+    return IsProfileName(nameBox->GetText()) && nameBox->GetText() != nameLeft;
 }
+
+bool ProfilePage::HasNewName() const { return HasJustTyped() && FindRow(nameBox->GetText()) < 0; }
 
 std::string ProfilePage::GetSettingsOfChosen() const {
     return game.profile.savesFolder + profiles->GetSelectedText() + "\\Settings.ini";
 }
 
-// Whoever has selected a pilot wants no new one.
+// Whoever has selected a pilot wants no new one, unless he types on.
 void ProfilePage::ShowDifficulty() {
-    nameBox->SetText("");
+    nameLeft = profiles->GetSelection() >= 0 ? nameBox->GetText() : "";
     isKnown = false;
     difficultyBefore = 0;
     if (profiles->GetSelection() >= 0)
@@ -199,8 +202,8 @@ void ProfilePage::CreateProfile() {
     const std::string name = nameBox->GetText();
     if (!IsProfileName(name))
         return;
-    const bool isNew = HasNewName();
-    if (profiles->GetSelection() >= 0 && isNew)
+    const bool isNew = FindRow(name) < 0;
+    if (profiles->GetSelection() >= 0 && HasNewName())
         ChangeDifficulty(difficultyBefore);
     CreateFolder(game.profile.savesFolder);
     CreateFolder(game.profile.savesFolder + name);
@@ -209,6 +212,7 @@ void ProfilePage::CreateProfile() {
         SaveVideoMode(file, GetVideoMode());
     WriteProfileString(file, "Game", "Difficulty", std::to_string(difficulty->GetIndex()));
     FillProfileList();
+    nameBox->SetText("");
     SelectProfile(name);
     isKnown = !isNew;
 }

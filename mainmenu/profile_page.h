@@ -19,6 +19,7 @@ private:
     void FillProfileList();
     void SelectProfile(const std::string& name); // none when it isn't listed
     void UpdateProfileButtons();
+    bool HasJustTyped() const;                  // a name, after he chose a row
     bool HasNewName() const;                    // nobody in the list has it
     int FindRow(const std::string& name) const; // -1 when it isn't listed
     std::string GetSettingsOfChosen() const;
@@ -36,6 +37,7 @@ private:
     N5wEditBox* nameBox;
     N5wText *question, *explanation;
     int difficultyBefore = 0; // of the selected pilot, when he was selected
+    std::string nameLeft;     // half typed, when a row was chosen
     std::string deleteCaption;
     bool isKnown = false; // the new pilot, who was there already
 };

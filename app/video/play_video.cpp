@@ -49,7 +49,7 @@ private:
     bool pressed = false;
 };
 
-std::optional<int> WaitForEnd(N5VideoPlayer& player, SkipKeys& keys) {
+std::optional<int> WaitForEnd(N5VideoPlayer& player, SkipKeys& keys, const Window& window) {
     while (!keys.Pressed()) {
         for (Message message; PeekMessage(message);) {
             if (message.code == WM_QUIT)
@@ -58,6 +58,8 @@ std::optional<int> WaitForEnd(N5VideoPlayer& player, SkipKeys& keys) {
                 return std::nullopt;
             keys.OnMessage(message);
             DispatchMessage(message);
+            if (message.code == WM_CLOSE && window) // it asks first, between two frames
+                return std::nullopt;
         }
         SleepMilliseconds(5);
     }
@@ -73,7 +75,7 @@ std::optional<int> PlayVideo(const std::string& fileName, Window& window, IDirec
         SkipKeys keys(input);
         player.SetOwnerWindow(device);
         player.Play();
-        return WaitForEnd(player, keys);
+        return WaitForEnd(player, keys, window);
     } catch (const N5hError& error) {
         Log("The video %s can't be played: %x", fileName.c_str(), unsigned(error.result));
         return std::nullopt;

@@ -17,6 +17,13 @@ bool N5wButton::IsMeant(bool isClick) {
     return asked.empty();
 }
 
+void N5wButton::Click() {
+    const WeakReference<N5wButton> self = this;
+    OnLeftButtonDown(0, 0);
+    if (self)
+        OnLeftButtonUp(0, 0);
+}
+
 void N5wButton::OnFocusLost() {
     N5wControl::OnFocusLost();
     if (!std::exchange(asked, "").empty())
@@ -32,7 +39,8 @@ void N5wButton::OnLeftButtonDown(float, float) {
     if (IsDisabled())
         return;
     ChangeState(state | Focused | Pressed);
-    N5wSetFocus(FindKeyOwner(this)); // which has it, unless a page opened under the resting mouse
+    if (N5wGetFocus() != this)           // the keys have chosen it
+        N5wSetFocus(FindKeyOwner(this)); // which has it, unless a page opened under the resting mouse
 }
 
 void N5wButton::OnLeftDoubleClick(float, float) {
@@ -49,6 +57,10 @@ void N5wButton::OnLeftButtonUp(float, float) {
 }
 
 int N5wButton::OnKeyUp(int scanCode, int) {
+    if (IsAsking() && scanCode == question.key) {
+        Click();
+        return 1;
+    }
     if (!N5wIsEnterKey(scanCode))
         return 0;
     PlayStateSounds(0, Pressed);

@@ -16,13 +16,16 @@ public:
               const N5wStateTextures& stateTextures)
         : N5wControl(identifier, name, place, textureRectangle, command, target, stateTextures) {}
 
-    // What the button asks before something is lost, and where; nothing when nothing is. The answer is one
-    // more click as long as it is lit: neither Enter nor the second half of a double click.
+    // Before something is lost the button asks. The answer is one more click, or a key of the question's own:
+    // neither Enter nor the second half of a double click. Whatever else is lit or chosen takes it back.
     struct {
         N5wText* place = nullptr;
-        std::function<std::string()> find;
+        std::function<std::string()> find; // gives an empty text when nothing is lost
+        int key = 0;                       // scan code; 0: a click only
     } question;
     bool IsAsking() const { return !asked.empty(); }
+
+    void Click(); // for whoever has another way to say the same as the button
 
     void OnFocusLost() override;
     void OnMouseLeave(float x, float y) override;

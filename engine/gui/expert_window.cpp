@@ -17,19 +17,32 @@ void N5wExpertWindow::OnDraw() {
     DrawQuad(quad);
 }
 
-void N5wExpertWindow::OnShow() { GiveKeysTo(keyKeeper ? keyKeeper : this); }
+void N5wExpertWindow::OnShow() { GiveKeysTo(GetIdleOwner()); }
 
 void N5wExpertWindow::GiveKeysTo(N5wWindow* window) {
     N5wSetFocus(window);
-    N5wWindow* const lit = keyKeeper ? N5wGetActiveSystem()->GetHoverWindow() : nullptr;
+    N5wWindow* const lit = usesEnter ? N5wGetActiveSystem()->GetHoverWindow() : nullptr;
     if (lit && lit != N5wGetFocus())
         lit->OnFocusLost(); // which it never had
 }
 
-int N5wExpertWindow::OnKeyUp(int scanCode, int) {
+int N5wExpertWindow::OnKeyDown(int scanCode, int extra) {
+    return line && N5wGetFocus() != line ? line->OnKeyDown(scanCode, extra) : 0;
+}
+
+int N5wExpertWindow::OnKeyUp(int scanCode, int extra) {
     const bool down = scanCode == 208, up = scanCode == 200;
-    if ((!down && !up) || !GetFirstChild())
+    if ((down || up) && GetFirstChild()) {
+        MoveFocus(down);
+        return 1;
+    }
+    if (!line || N5wGetFocus() == line || line->OnKeyUp(scanCode, extra) == 0)
         return 0;
+    GiveKeysTo(line);
+    return 1;
+}
+
+void N5wExpertWindow::MoveFocus(bool down) {
     N5wWindow* current = N5wGetFocus();
     while (current && current != this && current->GetParent() != this)
         current = current->GetParent();
@@ -42,13 +55,10 @@ int N5wExpertWindow::OnKeyUp(int scanCode, int) {
     };
     N5wWindow* const first = step(current);
     for (N5wWindow* window = first; window != current;) {
-        if (window->CanFocus() && window->IsVisible()) {
-            GiveKeysTo(window);
-            break;
-        }
+        if (window->CanFocus() && window->IsVisible())
+            return GiveKeysTo(window);
         window = step(window);
         if (window == first)
-            break;
+            return;
     }
-    return 1;
 }

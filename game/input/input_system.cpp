@@ -117,7 +117,7 @@ bool N5InputSystem::ReadKeyboard() {
         Deliver(pressed ? KeyDown : KeyUp, static_cast<std::int32_t>(record.offset), 0);
         if (held.keys[F4] && (held.keys[LeftAlt] || held.keys[RightAlt])) {
             ForgetButtons();
-            window.Destroy();
+            PostMessage(window, WM_CLOSE, 1);
             return false;
         }
     }

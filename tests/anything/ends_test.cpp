@@ -1,4 +1,5 @@
 #include "app/game_start.h"
+#include "mainmenu/commands.h"
 #include "platform/window.h"
 #include "tests/anything/rounds.h"
 
@@ -67,16 +68,45 @@ TEST(Ends, ComeAfterAQuestionWhenThePlayerClosesTheWindowOfAGame) {
                   pilot.StartNewGame();
                   player.WaitUntil([&] { return pilot.Game().savedAt > 0; }); // as each mission begins
                   pilot.Game().savedAt -= 100;
-                  PostMessage(*pilot.Game().window, WM_CLOSE, 1);
-                  player.Wait(5);
+                  for (int clicks = 0; clicks < 2; ++clicks) { // a double click asks, and does no more
+                      PostMessage(*pilot.Game().window, WM_CLOSE, 1);
+                      player.Wait(2);
+                  }
                   asked = pilot.Game().menu && pilot.Game().menu->GetOpenPage() == Menu::Page::Escape;
-                  PostMessage(*pilot.Game().window, WM_CLOSE, 1);
+                  pilot.Game().menu->Send(MenuCommand::OpenOptionsPageOverGame);
+                  for (int clicks = 0; clicks < 2; ++clicks) {
+                      std::this_thread::sleep_for(std::chrono::milliseconds(500));
+                      EXPECT_FALSE(pilot.Game().requests.quit);
+                      PostMessage(*pilot.Game().window, WM_CLOSE, 1);
+                      player.Wait(2);
+                  }
                   player.Wait(5);
                   isOver = false;
               }),
               0);
     EXPECT_TRUE(asked);
     EXPECT_TRUE(isOver);
+}
+
+// The host has left his session, say. Neither game nor menu would be left.
+TEST(Ends, LeadToTheMenuWhateverIsPressedInThatFrame) {
+    PlayTarn([](Player& player) {
+        Pilot pilot(player);
+        for (const bool isInMenu : {true, false}) {
+            pilot.StartNewGame();
+            if (isInMenu)
+                player.Press(Player::Escape);
+            EXPECT_EQ(pilot.Game().menu != nullptr, isInMenu);
+            InjectInput(InputKind::Keyboard, Player::Escape, InputPressed);
+            pilot.Game().requests.returnToMenu = true;
+            player.Wait(5);
+            InjectInput(InputKind::Keyboard, Player::Escape, 0);
+            player.Wait(5);
+            EXPECT_FALSE(pilot.Game().inGame);
+            ASSERT_TRUE(pilot.Game().menu);
+            EXPECT_FALSE(pilot.Game().menu->IsOverGame());
+        }
+    });
 }
 
 TEST(Ends, AreInOrderWhileAGameLoadsAndInAVideo) {

@@ -100,6 +100,8 @@ TEST_F(Devices, AltAndF4CloseTheWindowUnlessItWasLeftMeanwhile) {
     Key(F4);
     Key(57);
     EXPECT_EQ(Read(), "14:62:0 13:184:0 13:62:0 ");
+    for (Message message; PeekMessage(message);)
+        DispatchMessage(message); // who has something to lose may ask first
     EXPECT_FALSE(window);
 }
 

@@ -1,8 +1,10 @@
 #include "engine/gui/edit_box.h"
 #include "game/players_folder.h"
 #include "mainmenu/commands.h"
+#include "mainmenu/page.h"
 #include "tests/mainmenu/menu_player.h"
 
+#include <cstdlib>
 #include <random>
 
 // The menu as its players use it.
@@ -210,59 +212,119 @@ TEST_F(Pages, ADoubleClickAsksAndDoesNoMore) {
     }
 }
 
-// Mouse and keys at random, on all pages.
-TEST_F(Pages, EnterNeitherDeletesNorEndsAnything) {
-    constexpr int enter = 28, keys[] = {enter, enter, 156, 200, 208, 48, 211, escape};
-    const char* const pilots[] = {"a", "b", "Pilot"};
-    std::minstd_rand random;
-    const auto choose = [&](std::size_t count) { return random() % count; };
-    const auto findLit = [this] {
-        std::vector<N5wControl*> lit;
+// Mouse and keys at random, on all pages and in every state. TARN_ROUNDS=100 goes on for some minutes.
+class RandomHands : public MenuPlayer, public testing::WithParamInterface<std::pair<UINT, UINT>> {
+protected:
+    RandomHands()
+        : MenuPlayer(GetParam().first, GetParam().second) {}
+
+    std::size_t Choose(std::size_t count) { return random() % count; }
+
+    void MakePilots(std::size_t count) { // with a saved game each
+        pilots = {"Pilot", "a", "b"};
+        pilots.resize(count);
+        for (const std::string& pilot : pilots)
+            if (!FileExists("Profiles/" + pilot + "/a.n5c")) { // clicks may delete it
+                CreateFolder("Profiles/" + pilot);
+                WriteWholeFile("Profiles/" + pilot + "/a.n5c", "a=1;");
+            }
+    }
+
+    void Begin(std::size_t pilotCount, bool isInGame, bool isInSession) {
+        menu.reset();
+        game->DeleteSession();
+        std::filesystem::remove_all("Profiles");
+        CreateFolder("Profiles");
+        MakePilots(pilotCount);
+        game->profile.name = pilots.empty() ? "" : "Pilot";
+        game->clock.gameTime = 1000; // and isn't saved
+        if (isInSession)
+            game->MakeSession();
+        Open(isInGame ? MenuEscape : MenuProfiles);
+    }
+
+    void UseMouse() {
+        std::vector<N5wWindow*> windows;
+        Find<N5wWindow>([&](N5wWindow& window) { return windows.push_back(&window), false; });
+        N5wWindow* const window = windows[Choose(windows.size())];
+        const std::size_t action = Choose(6);
+        if (action < 3)
+            PointAt(*window, 0.1f + 0.1f * float(Choose(9)));
+        else if (action < 5)
+            Press(std::int32_t(Choose(2)) * 1000); // perhaps the second half of a double click
+        else
+            Drag(window, float(Choose(3)));
+        if (Choose(2))
+            Look();
+    }
+
+    void UseKeys() {
+        constexpr int letter = 48, keys[] = {28, 28, 156, 200, 208, letter, 211, 207, 57, 1};
+        const int key = keys[Choose(std::size(keys))];
+        const bool isEnter = N5wIsEnterKey(key), isOverGame = menu->IsOverGame();
+        const bool makesPilot = menu->GetOpenPage() == Menu::Page::Profiles && key == letter;
+        const std::string name = makesPilot ? Find<N5wEditBox>()->GetText() : "";
+        Choose(3) ? Type(key) : LetGoOf(key);
+        if (makesPilot) {
+            EXPECT_EQ(Find<N5wEditBox>()->GetText().size(), name.size() + 1);
+        }
+        if (!isEnter)
+            return;
+        EXPECT_EQ(menu->IsOverGame(), isOverGame);
+        EXPECT_FALSE(isOverGame && game->requests.quit);
+        for (const std::string& pilot : pilots)
+            EXPECT_TRUE(FileExists("Profiles/" + pilot + "/a.n5c")) << pilot;
+    }
+
+    void ExpectOnePage() {
+        int shown = 0, lit = 0;
+        menu->ForEachPage([&](MenuPage& page) { shown += page.IsShown(); });
         Find<N5wControl>([&](N5wControl& control) {
-            if (control.state & N5wgWindow::Focused)
-                lit.push_back(&control);
+            lit += (control.state & N5wgWindow::Focused) != 0;
             return false;
         });
-        return lit;
-    };
-    for (int round = 0; round < 12; ++round) {
-        game->profile.name = "Pilot"; // the last one may be deleted
-        Open(std::array{MenuProfiles, MenuEscape, MenuEscape}[choose(3)]);
-        game->clock.gameTime = 1000; // and isn't saved
-        for (int step = 0; step < 100; ++step) {
-            for (const char* const pilot : pilots)
-                if (!FileExists(std::string("Profiles/") + pilot + "/a.n5c")) { // clicks may delete it
-                    CreateFolder(std::string("Profiles/") + pilot);
-                    WriteWholeFile(std::string("Profiles/") + pilot + "/a.n5c", "");
-                }
-            game->requests = {};
-            std::vector<N5wWindow*> windows;
-            Find<N5wWindow>([&](N5wWindow& window) { return windows.push_back(&window), false; });
-            const std::size_t action = choose(8);
-            if (action < 3)
-                PointAt(*windows[choose(windows.size())], 0.1f + 0.1f * float(choose(9)));
-            else if (action < 5)
-                Press(choose(2) * 1000);
-            else if (action < 6)
-                Drag(windows[choose(windows.size())], float(choose(3)));
-            else {
-                const int key = keys[choose(std::size(keys))];
-                const std::vector<N5wControl*> lit = findLit();
-                const bool loads = !lit.empty() && lit[0]->command == MenuCommand::LoadSave;
-                const bool isOverGame = menu->IsOverGame();
-                choose(3) ? Type(key) : LetGoOf(key);
-                if (key != enter && key != 156)
-                    continue;
-                EXPECT_TRUE(loads || menu->IsOverGame() == isOverGame) << round << " " << step;
-                EXPECT_FALSE(isOverGame && game->requests.quit) << round << " " << step;
-                for (const char* const pilot : pilots)
-                    EXPECT_TRUE(FileExists(std::string("Profiles/") + pilot + "/a.n5c"))
-                        << round << " " << step;
-            }
-            EXPECT_LE(findLit().size(), 1u) << round << " " << step;
-        }
+        EXPECT_EQ(shown, 1);
+        EXPECT_LE(lit, 1);
     }
+
+    void ExpectWayBack() {
+        game->requests = {};
+        for (int i = 0; i < 5 && !game->requests.leaveMenu; ++i)
+            Type(escape);
+        const bool isFirst =
+            menu->GetOpenPage() == Menu::Page::Main || menu->GetOpenPage() == Menu::Page::Profiles;
+        EXPECT_TRUE(menu->IsOverGame() ? game->requests.leaveMenu : isFirst) << int(menu->GetOpenPage());
+    }
+
+    std::minstd_rand random;
+    std::vector<std::string> pilots;
+};
+
+TEST_P(RandomHands, LoseNothingByEnterAndNeverTheirWay) {
+    const char* const wish = std::getenv("TARN_ROUNDS");
+    const int rounds = wish ? std::atoi(wish) : 4;
+    for (int round = 0; round < rounds && !HasFailure(); ++round) {
+        const std::size_t pilotCount = std::array{3, 0, 1}[std::size_t(round) % 3];
+        const bool isInGame = pilotCount > 0 && round % 2 == 0;
+        const bool isInSession = isInGame && round % 4 == 0;
+        Begin(pilotCount, isInGame, isInSession);
+        for (int step = 0; step < 100 && !HasFailure(); ++step) {
+            SCOPED_TRACE(std::to_string(round) + " " + std::to_string(step));
+            MakePilots(pilotCount);
+            game->requests = {};
+            Choose(3) ? UseMouse() : UseKeys();
+            ExpectOnePage();
+            if (game->requests.startWorld || game->requests.quit) // that was the end of this menu
+                Begin(pilotCount, isInGame, isInSession);
+        }
+        ExpectWayBack();
+    }
+    game->DeleteSession();
 }
+
+INSTANTIATE_TEST_SUITE_P(, RandomHands,
+                         testing::Values(std::pair{1024u, 768u}, std::pair{800u, 600u},
+                                         std::pair{1600u, 900u}));
 
 TEST_F(Pages, AProfileThatIsMadeAgainKeepsAllButItsDifficulty) {
     CreateFolder("Profiles/Bob");
@@ -314,13 +376,52 @@ TEST_F(Pages, TheMainPageStartsAGameThatIsThereAndLeavesTheProgram) {
     EXPECT_TRUE(game->requests.quit);
 }
 
-// Else the next frame would close the main menu, and there would be neither a game nor a menu.
-TEST_F(Pages, EscapeDoesNotLeaveTheMenuAfterAGameThatEndsByItself) {
+TEST_F(Pages, QuestionsHaveAKeyOfTheirOwn) {
+    constexpr int enter = 28, up = 200, end = 207, deleteKey = 211;
     Open(MenuEscape);
-    Type(escape);
-    EXPECT_TRUE(game->requests.leaveMenu);
-    game->ReturnToMainMenu(); // the host has left his session, say
-    EXPECT_FALSE(game->requests.leaveMenu);
+    game->clock.gameTime = 60;
+    for (const int key : {up, enter, enter, deleteKey}) // "Exit"
+        Type(key);
+    EXPECT_FALSE(game->requests.quit);
+    Type(end);
+    EXPECT_TRUE(game->requests.quit);
+
+    Open(MenuProfiles);
+    const auto isLit = [](const N5wButtonWithText& button) { return button.state & N5wgWindow::Focused; };
+    while (Find<N5wButtonWithText>(isLit) != FindButton("Delete"))
+        Type(up);
+    Type(enter);
+    Type(enter);
+    EXPECT_TRUE(FolderExists("Profiles/Pilot"));
+    Type(deleteKey);
+    EXPECT_FALSE(FolderExists("Profiles/Pilot"));
+}
+
+TEST_F(Pages, AGameThatIsNotSavedIsAskedForBeforeAnotherOneIsLoaded) {
+    WriteWholeFile("Profiles/Pilot/a.n5c", "a=1;");
+    Open(MenuEscape);
+    game->clock.gameTime = 60;
+    Click("Load game");
+    ClickRow(0, 2);
+    EXPECT_FALSE(game->requests.startWorld);
+    EXPECT_TRUE(
+        Reads(Localise("menu_escape_not_saved") + std::string("\n") + Localise("menu_load_question")));
+    Click("Load");
+    EXPECT_TRUE(game->requests.startWorld);
+}
+
+TEST_F(Pages, AHalfTypedNameOutlivesAClickOnARow) {
+    constexpr int enter = 28;
+    Open(MenuProfiles);
+    TypeName({48, 24});
+    ClickRow(0);
+    Type(48);
+    Type(enter);
+    EXPECT_TRUE(FolderExists("Profiles/bob"));
+    TypeName({48, 24});
+    ClickRow(1);
+    Type(enter); // who was chosen last flies
+    EXPECT_EQ(game->profile.name, "Pilot");
 }
 
 TEST_F(Pages, EscapeGoesBackToTheGame) {
@@ -341,7 +442,6 @@ TEST_F(Pages, EscapeGoesBackToTheGame) {
     game->clock.gameTime = 60;
     Click("Main menu"); // it isn't saved
     EXPECT_TRUE(Sees("Back to the game"));
-    Type(escape);       // in the same moment
     Click("Main menu"); // ends the game
     EXPECT_TRUE(Sees("New game"));
     Type(escape);
