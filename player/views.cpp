@@ -113,10 +113,14 @@ bool Views::IsOrbit() const {
 
 bool Views::IsInCockpit() const { return ship.observerType == ShipTarn::FromShip && ship.IsCockpitView(); }
 
+bool Views::MayTurnHead() const {
+    return IsInCockpit() || (ship.observerType == ShipTarn::FromShip && ship.behaviour == Chase);
+}
+
 bool Views::IsLookingAhead() const {
     constexpr float tolerance = 0.05f;
     return !IsOrbit() &&
-           (!IsInCockpit() || (std::abs(headYaw) <= tolerance && std::abs(headPitch) <= tolerance));
+           (!MayTurnHead() || (std::abs(headYaw) <= tolerance && std::abs(headPitch) <= tolerance));
 }
 
 // ---- Steps of a frame
@@ -137,12 +141,12 @@ void Views::Look(float time) {
     TurnHead(time);
 }
 
-// It stays where it was turned until he steers again, fires or leaves the cockpit: there is neither a sight
+// It stays where it was turned until he steers again, fires or looks from elsewhere: there is neither a sight
 // nor a gun at the side.
 void Views::TurnHead(float time) {
     const bool steers = ship.IsSteeredByMouse(), steersAgain = steers && !mouseSteered;
     mouseSteered = steers;
-    if (!IsInCockpit()) {
+    if (!MayTurnHead()) {
         headYaw = headPitch = 0;
         return;
     }
@@ -278,7 +282,8 @@ N5mMatrix Views::GetOutsideMatrix(const N5mVector& trail) const {
 
 N5mMatrix Views::GetOutsideView() const {
     const float pitch = ship.behaviour == Chase ? MixByHeight(outside.spaceAngle, outside.landAngle) : 0;
-    return Move(jolt * shake - offset) * GetOutsideMatrix({}) * AboutX(-pitch);
+    return Move(jolt * shake - offset) * GetOutsideMatrix({}) * AboutX(-pitch) * AboutY(headYaw) *
+           AboutX(headPitch);
 }
 
 N5mMatrix Views::GetCockpitMatrix() const {
@@ -359,6 +364,7 @@ void Views::Reset() {
 
 void Views::Enter(int mode) {
     ship.viewMode = mode;
+    headYaw = headPitch = 0;
     if (mode == ShipTarn::OutsideView)
         Reset();
 }

@@ -67,6 +67,7 @@ public:
 
 private:
     bool IsInCockpit() const;
+    bool MayTurnHead() const; // there, and behind the ship
     void TurnHead(float time);
     float MixByHeight(float inSpace, float onLand) const;
     float GetDistance() const;
@@ -83,7 +84,7 @@ private:
     OutsideCamera outside;
     float distance = 45; // of the orbits
     float orbitYaw = 0, orbitPitch = 0;
-    float headYaw = 0, headPitch = 0; // in the cockpit
+    float headYaw = 0, headPitch = 0; // see MayTurnHead
     bool headReturns = false;         // until it is turned again
     bool mouseSteered = true;         // in the last frame
     float zoom = 0;
