@@ -47,7 +47,10 @@ struct Call {
     float value;
 
     bool IsDown() const { return flags & ActionPressed; }
-    bool IsLever() const { return flags & ActionAxisMoved; } // of a game controller
+    // A stick or a lever, which tells how far it is moved.
+    bool IsLever() const {
+        return (flags & (ActionAxisMoved | ActionPressed | ActionReleased)) == ActionAxisMoved;
+    }
     bool HasModifier() const { return flags & ActionModifier; }
     float GetMove() const { return flags & ActionNegative ? -value : value; }
     ShipTarn& Ship() const { return *game.playerShip; } // behind a gate that asks for it
@@ -96,9 +99,7 @@ bool AimsTower(const Call& call) {
     return IsAtGunPost(call) ? HasShip(call) && !call.game.IsCutScene()
                              : IsOutside(call) && call.Ship().observerType != ShipTarn::FromShip;
 }
-bool Steers(const Call& call) {
-    return call.IsLever() ? HasShip(call) && SteersByJoystick(call.game) : Flies(call);
-}
+bool Steers(const Call& call) { return call.IsLever() ? HasShip(call) : Flies(call); }
 
 // ---- Engines
 
@@ -112,24 +113,19 @@ void Steer(const Call& call, EngineChannel channel, float ShipTarn::*axis, float
         call.game.actionBindings->PressLater(call.action);
 }
 
-// A stick that is pushed one way has left the other.
-template <EngineChannel Channel, EngineChannel Opposite>
+template <EngineChannel Channel>
 void Push(const Call& call) {
-    if (!call.IsLever())
-        return call.Ship().RequestEngine(Channel, call.IsDown());
-    if (!SteersByJoystick(call.game))
-        return;
-    call.Ship().RequestEngine(Channel, call.value > 0.5f);
-    call.Ship().RequestEngine(Opposite, false);
+    call.Ship().RequestEngine(Channel, call.IsDown());
 }
 
 // A lever stands where it is left, and moves the engines that drive the ship.
 void MoveThrottle(const Call& call) {
-    if (!SteersByJoystick(call.game))
-        return;
+    constexpr float rest = 0.01f; // of a pad's trigger, which nobody pulls while he flies with the keys
     ShipTarn& ship = call.Ship();
     const bool orbital = call.HasModifier() || ship.GetEngine(FwdOrbital).current > 1;
     ShipEngine& engine = ship.GetEngine(orbital ? FwdOrbital : FwdPlanetary);
+    if (call.value < rest && !engine.followsCommanded)
+        return;
     engine.followsCommanded = true;
     engine.commanded = call.value;
     if (orbital)
@@ -359,8 +355,8 @@ void OpenMenu(const Call& call) {
         sounds->PauseCategory(SOUND_EFFECTS);
         sounds->PauseCategory(SOUND_ENGINES);
     }
-    call.game.ReleaseHeldActions();
     call.game.menu = MakeMenu(call.game, MenuEscape);
+    call.game.ReleaseHeldActions();
     call.game.SelectActiveGuiSystem();
 }
 
@@ -394,14 +390,14 @@ const Row Rows[] = {
     {Action::PitchDown, Steers, [](const Call& c) { Steer(c, PitchDown, &ShipTarn::joystickPitch, 1); }},
     {Action::RollLeft, Steers, [](const Call& c) { Steer(c, RollLeft, &ShipTarn::joystickRoll, -1); }},
     {Action::RollRight, Steers, [](const Call& c) { Steer(c, RollRight, &ShipTarn::joystickRoll, 1); }},
-    {Action::Up, Flies, Push<EngineUp, EngineDown>},
+    {Action::Up, Flies, Push<EngineUp>},
     {Action::Down, Flies,
      [](const Call& c) {
          c.Ship().SetLandingMode(c.IsDown() && c.HasModifier());
-         Push<EngineDown, EngineUp>(c);
+         Push<EngineDown>(c);
      }},
-    {Action::Left, Flies, Push<EngineLeft, EngineRight>},
-    {Action::Right, Flies, Push<EngineRight, EngineLeft>},
+    {Action::Left, Flies, Push<EngineLeft>},
+    {Action::Right, Flies, Push<EngineRight>},
     {Action::Booster, Flies, [](const Call& c) { c.Ship().SetAfterburner(c.IsDown()); }},
     {Action::Engine_Fwd, Flies, Throttle},
     {Action::Engine_Rev, Flies, Reverse},
@@ -510,7 +506,8 @@ void GameApp::OnAction(int action, std::uint32_t flags, float value, int, void* 
         return;
     // What was pressed can be let go, whatever has happened since.
     const bool letsGo = (flags & ActionReleased) && call.game.playerShip;
-    if (letsGo || row->isAllowed(call))
+    const bool isIdleStick = (flags & ActionAxisMoved) && !SteersByJoystick(call.game);
+    if (letsGo || (!isIdleStick && row->isAllowed(call)))
         return row->run(call);
     RememberInFilm(call);
     if (flags & (ActionPressed | ActionAxisMoved)) {

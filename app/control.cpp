@@ -37,7 +37,7 @@ void GameApp::ReleaseHeldActions() {
     actionBindings->ReleaseAll();
     if (playerShip)
         playerShip->StopWeapons();
-    if (playerShip && !paused) // a ship would turn on by a mouse that is pushed aside
+    if (playerShip && !paused && !menu) // it flies on, and nobody hears the mouse that is pushed aside
         playerShip->sight.Centre();
     if (interiorMenu)
         interiorMenu->LetGo();

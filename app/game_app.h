@@ -55,7 +55,7 @@ public:
     static void OnAction(int action, std::uint32_t flags, float value, int extra, void* game);
     void Act(int action) override;
     N5wSystem* SelectActiveGuiSystem() override;
-    bool KeysFlyShip() const; // whether the mouse steers, too, or points
+    bool KeysFlyShip() const; // or aim a port's guns; whether the mouse steers, too, or points
     bool KeysTurnRoom() const override;
 
     void RenderNextEnvironmentPart(); // half a face

@@ -6,11 +6,13 @@
 #include "game/hud.h"
 #include "game/input/action_bindings.h"
 #include "game/input/input_system.h"
+#include "game/input/mouse_settings.h"
 #include "interiors/interior.h"
 #include "interiors/interior_menu.h"
 #include "mainmenu/menu.h"
 #include "people/phone.h"
 #include "platform/window.h"
+#include "player/gun_post.h"
 #include "player/ship_tarn.h"
 #include "ships/ship_docking.h"
 
@@ -120,13 +122,16 @@ int Route(const GameApp& game, const InputEvent& event) {
 } // namespace
 
 int GameApp::OnInputEvent(std::uint32_t type, std::int32_t index, float value, void* game) {
+    if (type == MouseWheel) // a notch is the same step, however far the mouse goes
+        value *= MouseSettings().sensitivity / mouseSettings.sensitivity;
     return Route(*static_cast<GameApp*>(game), {type, index, value});
 }
 
 bool GameApp::KeysFlyShip() const {
     const bool isFlying = playerShip && !playerShip->GetDocking().HoldsShip() && !GetCurrentInterior() &&
                           !playerShip->GetAI().FindAutoLanding(); // a key would end it
-    return HoldsForWorld(*this) && isFlying && !IsPaused() && !IsCutScene();
+    const bool isGunner = playerShip && FindGunPost(innerObject);
+    return HoldsForWorld(*this) && (isFlying || isGunner) && !IsPaused() && !IsCutScene();
 }
 
 bool GameApp::KeysTurnRoom() const {

@@ -274,8 +274,11 @@ void ObeyKeysOfFilm(GameApp& game) {
 bool RunSystem(GameApp& game) {
     if (!game.loadingScreen || !game.loadingScreen->IsRunning()) {
         game.inputSystem->ReadEvents();
+        game.actionBindings->namesController = SteersByJoystick(game);
         ObeyKeysOfFilm(game);
-        if (game.KeysFlyShip()) // again, perhaps: behind a gate, a film or a pause
+        // Whoever got the events: rooms, films and windows keep what they hear for themselves.
+        game.actionBindings->LetGo();
+        if (game.KeysFlyShip())
             game.actionBindings->PressAgain();
     }
     if (game.menu || game.requests.quit)

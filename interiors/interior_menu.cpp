@@ -190,8 +190,6 @@ int InteriorMenu::TakeInput(std::uint32_t type, std::int32_t index, float value)
     const auto giveToGame = [&] {
         return game.actionBindings->GetDispatchFunction()(type, index, value, game.actionBindings.get());
     };
-    if (type < MousePressed) // what is let go on a deck was perhaps pressed in flight
-        giveToGame();
     if (!interior) // until the first picture of a room
         return isKey || isController ? giveToGame() : 0;
     constexpr std::uint32_t left = 0, right = 1;

@@ -51,10 +51,11 @@ ExternTowerRoom::ExternTowerRoom(const Plan& plan)
     tower.Get()->SetManned(true);
     MountGuns();
     sounds.Load(*port, "Sound/Weapons/Redirorofire.ogg", 20);
-    const int key = game.actionBindings ? game.actionBindings->FindKeyForAction(Action::AutoMouseMode) : -1;
-    if (key >= 0 && game.scenario && !plan.restoring) // a saved game keeps the line
-        game.scenario->pager.Add(FillIn(Localise("pager_gun_tower"), game.actionBindings->GetKeyName(key)),
-                                 Pager::News, [manned = tower] { return manned && manned->IsManned(); });
+    const char* const input =
+        game.actionBindings ? game.actionBindings->GetInputName(Action::AutoMouseMode) : nullptr;
+    if (input && game.scenario && !plan.restoring) // a saved game keeps the line
+        game.scenario->pager.Add(FillIn(Localise("pager_gun_tower"), input), Pager::News,
+                                 [manned = tower] { return manned && manned->IsManned(); });
 }
 
 ExternTowerRoom::~ExternTowerRoom() {
@@ -157,7 +158,7 @@ void ExternTowerRoom::Fire(float time) {
     untilVolley = std::max(untilVolley, -time) - time;
     const bool isHeld = game.inputSystem->GetHeld().mouseButtons[leftButton] ||
                         game.actionBindings->IsHeld(Action::PrimaryFire);
-    if (!isHeld || untilVolley > 0)
+    if (!isHeld || !game.KeysTurnRoom() || untilVolley > 0)
         return;
     const std::vector<Weapon*> guns = GetGuns();
     const std::size_t half = (guns.size() + 1) / 2;

@@ -143,16 +143,11 @@ void KeysListBox::Fill() {
 
 std::string KeysListBox::DescribeKey(int action) const {
     const Combination* combination = FindCombination(action);
-    return AddModifiers(action, bindings.GetShortInputName(combination ? combination->of : action));
+    return AddModifiers(action, bindings.GetShortKeyName(combination ? combination->of : action));
 }
 
 std::string KeysListBox::DescribeJoystick(int action) const {
-    int negative = 0, type = 0;
-    const int event = bindings.FindJoystickEventForAction(action, &negative, &type);
-    const char* const found = event > 0 ? bindings.GetJoystickEventName(event, negative, type) : nullptr;
-    std::string name = found ? found : "";
-    name.erase(name.find_last_not_of(' ') + 1);
-    return AddModifiers(action, name);
+    return AddModifiers(action, bindings.GetControllerName(action));
 }
 
 std::string KeysListBox::AddModifiers(int action, const std::string& input) const {

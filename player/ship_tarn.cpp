@@ -152,22 +152,37 @@ void ShipTarn::TakeSeat() {
 
 // Who has never played finds everything else from there.
 void ShipTarn::ShowHelpKey() const {
-    const int key = app.actionBindings ? app.actionBindings->FindKeyForAction(Action::HUDHelp) : -1;
-    if (key >= 0 && app.scenario)
-        app.scenario->pager.Add(FillIn(Localise("pager_help_key"), app.actionBindings->GetKeyName(key)));
+    const char* const input =
+        app.actionBindings ? app.actionBindings->GetInputName(Action::HUDHelp) : nullptr;
+    if (input && app.scenario)
+        app.scenario->pager.Add(FillIn(Localise("pager_help_key"), input));
 }
 
 // ---- Steering
 
 N5mVector ShipTarn::GetWantedTurn() const {
+    constexpr float restsIn = 10; // per cent of a stick's way round its middle
+    const auto shape = [](float stick) { return ShapeSteering(50 * stick, restsIn, 1, 1); };
     if (SteersByJoystick(app))
-        return {ShapeSteering(50 * joystickYaw, 1, 1), ShapeSteering(50 * joystickPitch, 1, 1),
-                ShapeSteering(50 * joystickRoll, 1, 1)};
+        return {shape(joystickYaw), shape(joystickPitch), shape(joystickRoll)};
     return mouseSteers && !views.IsOrbit() ? sight.GetSteering() : N5mVector();
 }
 
 // Whoever sits in a tower turns that, also while the autopilot flies.
+int ShipTarn::FindSteered() const {
+    if (views.ShowsFilm() || app.IsCutScene())
+        return SteersNothing;
+    if (observerType != FromShip)
+        return observerType == FromTower ? currentTowerIndex : SteersTowerOutside;
+    return GetAI().GetTaskCount() > 0 ? SteersNothing : SteersShip;
+}
+
 void ShipTarn::Steer() {
+    // His mouse is where he has pushed it for what he had before: that would turn the ship into the ground.
+    if (const int now = FindSteered(); std::exchange(steered, now) != now && now != SteersNothing) {
+        sight.Centre();
+        KeepCursor(); // also for whoever goes round his ship meanwhile
+    }
     const N5mVector turn = GetWantedTurn();
     Cannon* const cannon = GetMannedCannon();
     if (cannon) {
@@ -176,7 +191,7 @@ void ShipTarn::Steer() {
     }
     if (observerType == FromExternTower)
         views.Turn(turn * app.clock.frameTime);
-    if (observerType != FromShip || GetAI().GetTaskCount() > 0 || GetCollidable())
+    if (steered != SteersShip || GetCollidable())
         SetSteeringInput(0, 0, 0);
     else
         SetSteeringInput(turn.x, turn.y, turn.z);
@@ -341,8 +356,6 @@ void ShipTarn::FreeTower() {
 }
 
 void ShipTarn::LeaveTower() {
-    if (observerType == FromTower)
-        sight.Centre(); // the ship would turn by where he aimed
     FreeTower();
     observerType = FromShip;
 }
@@ -457,11 +470,8 @@ void ShipTarn::OnPowerSystemCharge() {
     sounds.Play(SeatSounds::EnergyEmpty);
 }
 
-// While the autopilot flew, his mouse may have come to rest anywhere: the ship would turn into the ground.
 void ShipTarn::OnAutopilotReleased() {
     SteerByMouse(true);
-    sight.Centre();
-    KeepCursor(); // also for whoever goes round his ship meanwhile
     SpeakingShip::OnAutopilotReleased();
     if (app.actionBindings)
         app.actionBindings->OnEnginesStopped();

@@ -177,12 +177,17 @@ private:
     void CoolDown(float time);
     void ShakeStick();
     void Steer();
+    int FindSteered() const;
     void MoveGear();
     void EndHovering(); // when the player flies on
     void LoseDisplay();
 
     bool HasTowerWeapons() const;
     bool HasForceFeedback() const;
+
+    // What the player's hands turn now, unless it is one of the ship's towers: those have numbers from 0 on.
+    enum { SteersNothing = -3, SteersTowerOutside, SteersShip };
+    int steered = SteersShip;
 
     bool seated = false;
     const bool beginsGame; // no saved one

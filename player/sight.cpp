@@ -89,15 +89,15 @@ void Sight::Move(const N5mVector& by) {
         cursor = N5mVector{50, 50, 0} + WithLength(lead, MostLead);
 }
 
-float ShapeSteering(float input, float power, float strength) {
-    const float zone = mouseSettings.safeZone * 0.5f;
-    const float part = std::max(std::abs(input) - zone, 0.0f) / (MostLead - zone);
+float ShapeSteering(float input, float zone, float power, float strength) {
+    const float part = std::max(std::abs(input) - zone / 2, 0.0f) / (MostLead - zone / 2);
     return std::copysign(std::pow(part, power) * strength, input);
 }
 
 N5mVector Sight::GetSteering() const {
     const auto shape = [](float lead) {
-        return ShapeSteering(lead, mouseSettings.powerCoeff, mouseSettings.rotatePower);
+        return ShapeSteering(lead, mouseSettings.safeZone, mouseSettings.powerCoeff,
+                             mouseSettings.rotatePower);
     };
     return {shape(cursor.x - 50), shape(cursor.y - 50), 0};
 }

@@ -79,8 +79,9 @@ private:
     float hitTime = 0; // seconds
 };
 
-// What an input from -50 to 50 makes of steering, beside the zone in the middle that does nothing.
-float ShapeSteering(float input, float power, float strength);
+// What an input from -50 to 50 makes of steering, beside the zone in the middle that does nothing (as wide as
+// both its halves).
+float ShapeSteering(float input, float zone, float power, float strength);
 
 // Where something will be when a shot meets it: from the gunner, who moves too. False when no shot can.
 bool PredictHit(const N5mVector& way, const N5mVector& velocity, float shotSpeed, N5mVector& place);

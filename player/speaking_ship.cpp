@@ -141,9 +141,9 @@ void SpeakingShip::OnWeaponDamaged(const Weapon& weapon) {
 
 // At once: whoever has found it himself would read it too late.
 void SpeakingShip::ShowWayOut(const char* textId, int action) const {
-    const int key = app.actionBindings ? app.actionBindings->FindKeyForAction(action) : -1;
-    if (key >= 0 && app.scenario)
-        app.scenario->pager.AddAtOnce(FillIn(Localise(textId), app.actionBindings->GetKeyName(key)));
+    const char* const input = app.actionBindings ? app.actionBindings->GetInputName(action) : nullptr;
+    if (input && app.scenario)
+        app.scenario->pager.AddAtOnce(FillIn(Localise(textId), input));
 }
 
 // It may cool down and heat up again and again.

@@ -12,6 +12,15 @@
 // From 0 to 7, clockwise from up; -1 for a centred hat.
 static int ReadHat(std::int32_t reading) { return reading < 0 || reading >= 36000 ? -1 : reading / 4500; }
 
+// These hear how far a stick is pushed. For all others it is a button, which is down from half its way on.
+static bool TakesStrength(int action) {
+    return (action >= Action::YawLeft && action <= Action::RollRight) || action == Action::Engine_Fwd;
+}
+static bool IsDown(float strength) { return strength > 0.5f; }
+
+// Yaw left and right, say: each says what the other one has become, too.
+static bool IsPair(int one, int other) { return one > 0 && one / 2 == other / 2; }
+
 ActionBindings::ActionBindings() {
 #define ACTION(id, name, flags)                                                                              \
     {                                                                                                        \
@@ -36,6 +45,14 @@ void ActionBindings::SetInputSystem(N5InputSystem* system) { inputSystem = syste
 
 std::uint32_t ActionBindings::GetActionFlags(int action) const {
     return action >= 0 && action < Action::Count ? actionFlags[action] : 0;
+}
+
+int ActionBindings::FindPressedAction(std::uint32_t type, std::int32_t index) const {
+    if (type == KeyDown && index >= 0 && index < 256)
+        return slots.keys[index].positive;
+    const std::uint32_t button = type / ControllerButtonEvent;
+    return type & 8 && button >= 1 && button <= 32 ? slots.joystick[FirstButtonEvent - 1 + button].positive
+                                                   : +Action::None;
 }
 
 void ActionBindings::SetDefaults() { slots = DefaultSlots(); }
@@ -83,31 +100,36 @@ void ActionBindings::OnEvent(std::uint32_t type, std::int32_t index, float value
 
 std::vector<int> ActionBindings::FindHeldActions() const {
     std::vector<int> actions;
+    if (!inputSystem)
+        return actions;
+    const N5InputSystem::Held& now = inputSystem->GetHeld();
     const auto add = [&](const auto& held, const Slot* inputs) {
         for (std::size_t i = 0; i < held.size(); ++i)
             if (held[i])
                 actions.push_back(inputs[i].positive);
     };
-    if (inputSystem) {
-        add(inputSystem->GetHeld().keys, slots.keys.data());
-        add(inputSystem->GetHeld().mouseButtons, slots.mouse.data());
-        add(inputSystem->GetHeld().controllerButtons, &slots.joystick[FirstButtonEvent]);
-        for (int hat = 0; const std::int32_t reading : inputSystem->GetHeld().hats) {
-            if (const int direction = ReadHat(reading); direction >= 0)
-                actions.push_back(slots.joystick[HatEvent(hat, direction)].positive);
-            ++hat;
-        }
-    }
+    add(now.keys, slots.keys.data());
+    add(now.mouseButtons, slots.mouse.data());
+    add(now.controllerButtons, &slots.joystick[FirstButtonEvent]);
+    for (int hat = 0; hat < static_cast<int>(now.hats.size()); ++hat)
+        if (const int direction = ReadHat(now.hats[static_cast<std::size_t>(hat)]); direction >= 0)
+            actions.push_back(slots.joystick[HatEvent(hat, direction)].positive);
+    for (int event = 1; event <= AxisCount; ++event)
+        for (const int negative : {0, 1})
+            if (const int action = slots.joystick[event][negative];
+                !TakesStrength(action) &&
+                IsDown(GetStrength(event, negative, now.axes[event - 1].value_or(0))))
+                actions.push_back(action);
     return actions;
 }
 
-bool ActionBindings::IsHeld(int action) const {
-    return std::ranges::count(FindHeldActions(), action) > 0;
-}
+bool ActionBindings::IsHeld(int action) const { return std::ranges::count(FindHeldActions(), action) > 0; }
 
 void ActionBindings::Call(int action, std::uint32_t flags, float value, int extra) {
     if (action <= 0 || !callback)
         return;
+    if (flags & (ActionPressed | ActionReleased))
+        told[static_cast<std::size_t>(action)] = flags & ActionPressed && IsHeld(action);
     if (modifierHeld)
         flags |= ActionModifier;
     if (secondModifierHeld)
@@ -116,9 +138,9 @@ void ActionBindings::Call(int action, std::uint32_t flags, float value, int extr
 }
 
 // An action may have a key and a button, and a file of keys may give it more: the last one lets it go.
-void ActionBindings::OnInput(int action, bool pressed, float value) {
-    if (pressed || std::ranges::count(FindHeldActions(), action) == 0)
-        OnButton(action, pressed, value);
+void ActionBindings::OnInput(int action, bool pressed, float value, std::uint32_t flags) {
+    if (pressed || !IsHeld(action))
+        OnButton(action, pressed, value, flags);
 }
 
 void ActionBindings::OnButton(int action, bool pressed, float value, std::uint32_t flags) {
@@ -140,30 +162,49 @@ void ActionBindings::OnMouseMove(std::uint32_t axis, float value) {
     Call(Action::MouseX + static_cast<int>(axis), flags, size);
 }
 
-void ActionBindings::OnAxis(int event, float value) {
-    // A lever that only trembles mustn't take back what a key has done since.
-    constexpr float tremble = 0.01f;
-    if (const std::optional<float> before = heeded[event]; before && slots.joystickTypes[event] != 0)
-        if (value == *before || (std::abs(value) < 1 && std::abs(value - *before) < tremble))
-            return;
-    const bool crosses = heeded[event] && (*heeded[event] > 0) != (value > 0);
-    heeded[event] = value; // unless the game says otherwise
-    const int action = slots.joystick[event][value <= 0];
-    // A stick that is let go jumps over its middle, where nothing may listen.
-    if (crosses && action == Action::None && slots.joystickTypes[event] == 0)
-        return Call(slots.joystick[event][value > 0], ActionAxisMoved | (value > 0 ? ActionNegative : 0), 0);
+// What the action on one side of an axis hears of its place, from 0 to 1.
+float ActionBindings::GetStrength(int event, int negative, float place) const {
     switch (slots.joystickTypes[event]) {
     case 0:
-        if (value < 0)
-            return Call(action, ActionAxisMoved | ActionNegative, -value);
-        return Call(action, ActionAxisMoved, value);
+        return std::max(negative ? -place : place, 0.0f);
     case 1:
-        return Call(action, ActionAxisMoved, (value + 1) * 0.5f);
+        return (place + 1) * 0.5f;
     case 2:
-        return Call(action, ActionAxisMoved, 0.5f - value * 0.5f);
+        return 0.5f - place * 0.5f;
     default:
-        return Call(action, ActionAxisMoved, 0);
+        return 0;
     }
+}
+
+void ActionBindings::OnAxis(int event, float value, std::uint32_t flags) {
+    const bool isLever = slots.joystickTypes[event] != 0;
+    // A lever that only trembles mustn't take back what a key has done since.
+    constexpr float tremble = 0.01f;
+    if (const std::optional<float> before = heeded[event]; before && isLever)
+        if (value == *before || (std::abs(value) < 1 && std::abs(value - *before) < tremble))
+            return;
+    heeded[event] = value; // unless the game says otherwise
+    const Slot& actions = slots.joystick[event];
+    const int side = value <= 0;
+    if (!isLever && strengths[event][!side] > 0) { // it may have jumped over its middle
+        if (IsPair(actions[side], actions[!side]))
+            strengths[event][!side] = 0;
+        else
+            TellStrength(event, !side, value, flags);
+    }
+    TellStrength(event, side, value, flags);
+}
+
+void ActionBindings::TellStrength(int event, int negative, float place, std::uint32_t flags) {
+    const int action = slots.joystick[event][negative];
+    const bool isLever = slots.joystickTypes[event] != 0;
+    const float strength = GetStrength(event, negative, place),
+                before = std::exchange(strengths[event][isLever ? 0 : negative], strength);
+    flags |= ActionAxisMoved;
+    if (TakesStrength(action))
+        Call(action, flags | (!isLever && negative && place != 0 ? +ActionNegative : 0u), strength);
+    else if (IsDown(strength) != IsDown(before))
+        OnInput(action, IsDown(strength), 0, flags);
 }
 
 // A centred hat keeps its last direction: the action hears of the release again with the next press.
@@ -176,6 +217,19 @@ void ActionBindings::OnHat(int hat, std::int32_t reading) {
         return;
     last = ReadHat(reading);
     Call(action(last), ActionPressed, 0, last);
+}
+
+void ActionBindings::LetGo() {
+    if (told.none())
+        return;
+    std::bitset<Action::Count> held;
+    for (const int action : FindHeldActions())
+        if (action > 0)
+            held.set(static_cast<std::size_t>(action));
+    for (int action = 0; action < Action::Count; ++action)
+        if (const auto at = static_cast<std::size_t>(action); told[at] && !held[at])
+            OnButton(action, false, 0);
+    told &= held;
 }
 
 void ActionBindings::ReleaseAll() {
@@ -206,24 +260,23 @@ void ActionBindings::OnEnginesStopped() {
         PressLater(action);
 }
 
-// Modifiers first: the others ask for them.
 void ActionBindings::PressAgain() {
+    if (!inputSystem)
+        return;
+    for (int event = 1; event <= AxisCount; ++event)
+        if (const std::optional<float> place = inputSystem->GetHeld().axes[event - 1];
+            place && place != heeded[event])
+            OnAxis(event, *place, ActionAgain);
     if (waiting.none())
         return;
     const auto now = std::exchange(waiting, {});
-    if (inputSystem) {
-        std::ranges::transform(inputSystem->GetHeld().hats, lastHatDirection.begin(), ReadHat);
-        for (int event = 1; event <= AxisCount; ++event)
-            if (const std::optional<float> place = inputSystem->GetHeld().axes[event - 1];
-                place && place != heeded[event])
-                OnAxis(event, *place);
-    }
+    std::ranges::transform(inputSystem->GetHeld().hats, lastHatDirection.begin(), ReadHat);
     const auto press = [held = FindHeldActions(), &now, this](bool modifiers) {
         for (const int action : held)
             if (GetActionFlags(action) & TakesRelease && now[static_cast<std::size_t>(action)] &&
                 (action == Action::ModifyKey || action == Action::ModifyKey_LAlt) == modifiers)
                 OnButton(action, true, 0, ActionAgain);
     };
-    press(true);
+    press(true); // the others ask for them
     press(false);
 }

@@ -60,15 +60,19 @@ public:
     // An input event callback whose context is the bindings.
     static int Dispatch(std::uint32_t type, std::int32_t index, float value, void* bindings);
     InputEventCallback GetDispatchFunction() const { return Dispatch; }
-    void ReleaseAll(); // no held action stays on
-    // Afterwards the player's hands count again: what is still held is pressed, and sticks and levers stand
-    // where they are, as soon as the game heeds it.
-    void PressAgain();
-    void PressLater(int action); // it wasn't heeded
-    void OnEnginesStopped();     // by the autopilot, say
-    bool IsHeld(int action) const; // by a key or a button
+
+    // Whoever else got the events: after them the devices are asked what the player holds now. Once a frame.
+    void LetGo();                  // what nothing holds any more
+    void PressAgain();             // what is held and wasn't heeded; sticks and levers stand where they are
+    void ReleaseAll();             // no held action stays on, until it is pressed again
+    void PressLater(int action);   // it wasn't heeded
+    void OnEnginesStopped();       // by the autopilot, say
+    bool IsHeld(int action) const; // by a key, a button, a hat or a stick
 
     std::uint32_t GetActionFlags(int action) const;
+
+    // What the press of a key or of a controller's button means; None for all other events.
+    int FindPressedAction(std::uint32_t type, std::int32_t index) const;
 
     // The first input of the action, or -1.
     int FindKeyForAction(int action, int* negative = nullptr) const;
@@ -82,10 +86,13 @@ public:
     const char* GetKeyName(int scanCode) const;
     const char* GetMouseEventName(int event, int negative) const;
     const char* GetJoystickEventName(int event, int negative, int type) const;
-    const char* GetInputName(int action) const;             // the key or mouse button that an action has
+    const char* GetInputName(int action) const;             // of what an action has, see namesController
     std::string GetShortInputName(int action) const;        // "Left mouse"; empty without one
+    std::string GetShortKeyName(int action) const;          // the same of a key or a mouse button
+    std::string GetControllerName(int action) const;        // "Joy button 0"; empty without one
     std::string NameInputs(std::string text) const;         // "[SelectEnemy] finds him" becomes "F finds him"
     std::string NameInputsOnButton(std::string text) const; // "Enemy ([SelectEnemy])" becomes "Enemy (F)"
+    bool namesController = false; // he steers by it: texts name what it has for an action, then the keys
     const char* GetActionTitle(int action) const;
     int GetGroupCount() const;
     int GetGroupFirstAction(int group) const;
@@ -119,11 +126,14 @@ private:
     static Slots DefaultSlots();
 
     void OnEvent(std::uint32_t type, std::int32_t index, float value);
-    std::vector<int> FindHeldActions() const; // by keys and buttons; one may be there twice
-    void OnInput(int action, bool pressed, float value);
+    std::vector<int> FindHeldActions() const; // one may be there twice
+    const char* GetKeyOrMouseName(int action) const;
+    void OnInput(int action, bool pressed, float value, std::uint32_t flags = 0);
     void OnButton(int action, bool pressed, float value, std::uint32_t flags = 0);
     void OnMouseMove(std::uint32_t axis, float value);
-    void OnAxis(int event, float value);
+    void OnAxis(int event, float value, std::uint32_t flags = 0);
+    void TellStrength(int event, int negative, float place, std::uint32_t flags);
+    float GetStrength(int event, int negative, float place) const;
     void OnHat(int hat, std::int32_t reading);
     void Call(int action, std::uint32_t flags, float value, int extra = 0);
 
@@ -147,8 +157,10 @@ private:
     void* context = nullptr;
     bool modifierHeld = false, secondModifierHeld = false;
     std::bitset<Action::Count> waiting; // to be pressed again
+    std::bitset<Action::Count> told;    // that a device holds them
     std::array<int, 4> lastHatDirection{-1, -1, -1, -1};
     std::array<std::optional<float>, AxisCount + 1> heeded; // where the game takes each axis to be
+    std::array<float[2], AxisCount + 1> strengths{};        // that it was told, for both sides
 
     N5InputSystem* inputSystem = nullptr;
     CaptureRecord* capture = nullptr; // while it is polled

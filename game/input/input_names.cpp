@@ -112,7 +112,21 @@ const char* ActionBindings::GetJoystickEventName(int event, int negative, int ty
     return joystickEventName.c_str();
 }
 
+std::string ActionBindings::GetControllerName(int action) const {
+    int negative = 0, type = 0;
+    const int event = FindJoystickEventForAction(action, &negative, &type);
+    std::string name = JoystickEventName(event, negative, type).value_or("");
+    name.erase(name.find_last_not_of(' ') + 1);
+    return name;
+}
+
 const char* ActionBindings::GetInputName(int action) const {
+    if (const std::string name = namesController ? GetControllerName(action) : ""; !name.empty())
+        return (joystickEventName = name).c_str();
+    return GetKeyOrMouseName(action);
+}
+
+const char* ActionBindings::GetKeyOrMouseName(int action) const {
     if (const int key = FindKeyForAction(action); key >= 0)
         return GetKeyName(key);
     int negative = 0;
@@ -180,7 +194,15 @@ std::string ActionBindings::GetShortInputName(int action) const {
     return input ? ShortName(input) : "";
 }
 
+std::string ActionBindings::GetShortKeyName(int action) const {
+    const char* const input = GetKeyOrMouseName(action);
+    return input ? ShortName(input) : "";
+}
+
 std::string ActionBindings::NameInputs(std::string text) const {
+    constexpr std::string_view hand = "[Steering]"; // in missions
+    for (std::size_t place; (place = text.find(hand)) != text.npos;)
+        text.replace(place, hand.size(), Localise(namesController ? "hint_stick" : "hint_mouse"));
     return ReplaceMarks(std::move(text), "[", "]", [this](int action) {
         const char* const input = GetInputName(action);
         return InSentence(input ? input : GetActionTitle(action));

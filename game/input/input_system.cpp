@@ -98,7 +98,12 @@ std::vector<InputRecord> N5InputSystem::Read(InputDevice* device) {
 void N5InputSystem::ReadMouse() {
     for (const InputRecord& record : Read(mouse.get())) {
         const float data = static_cast<float>(std::int32_t(record.data));
-        if (record.offset < 12)
+        if (record.offset == 8) // a quick turn tells of several notches at once, and each is a step
+            for (float left = data, notch; left != 0; left -= notch) {
+                notch = std::clamp(left, -120.0f, 120.0f);
+                Deliver(MouseWheel, 0, notch / mouseDivisor);
+            }
+        else if (record.offset < 12)
             Deliver(MouseX + record.offset / 4, 0, data / mouseDivisor);
         else if (record.offset < 20) {
             held.mouseButtons[record.offset - 12] = PressBit(record);
@@ -151,6 +156,8 @@ void N5InputSystem::ReadController() {
         shake.reset();
         controller.reset();
         held.axes = {};
+        held.hats.fill(-1);
+        held.controllerButtons.reset();
     }
 }
 

@@ -90,9 +90,12 @@ TEST_F(Seat, SteersInTheSameFrame) {
 // Whoever goes round his ship while the autopilot flies has put his mouse aside before. A hit may break it.
 TEST_F(Seat, FliesStraightOnAfterTheAutopilot) {
     ShipTarn& ship = Sit();
+    ASSERT_TRUE(ship.GetAI().FlyToPoint({}));
+    Fly(Frame);
     ship.MoveMouse({30, 20, 0});
     ship.views.Next();
-    ship.OnAutopilotReleased();
+    ship.GetAI().CancelAllTasks();
+    Fly(Frame);
     for (int i = 0; i < 2; ++i)
         ship.views.Next();
     EXPECT_EQ(ship.viewMode, ShipTarn::CockpitView);
