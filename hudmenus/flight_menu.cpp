@@ -259,17 +259,8 @@ bool FlightMenu::IsOn(int command) const {
 static bool LetsGo(std::uint32_t type) { return type < MousePressed; } // of a mouse button
 
 int FlightMenu::OnInput(std::uint32_t type, std::int32_t index, float value) {
-    if (type == KeyDown || type == KeyUp)
+    if (type > MouseWheel)
         return OnKey(type, index);
-    if (type > MouseWheel) { // the controller is the ship's as long as time goes on
-        constexpr std::uint32_t pressed = 8, beforeButtons = 48;
-        const int tasks = game.actionBindings->FindJoystickEventForAction(Action::ShowMissionTasks);
-        if (!IsOpen(windows->info) || !(type & pressed) ||
-            static_cast<int>(beforeButtons + type / ControllerButtonEvent) != tasks)
-            return !stoppedTime;
-        Close();
-        return 0;
-    }
     if (!opened)
         return OnPointer(type, index, value);
     const int used = N5wSystem::OnInputEvent(type, index, value, system.get());
@@ -277,27 +268,28 @@ int FlightMenu::OnInput(std::uint32_t type, std::int32_t index, float value) {
 }
 
 // The key that opens the tasks closes them, the one for steering closes whatever lies over the drawers, and
-// the menu's closes everything. All others are the ship's as long as time goes on.
+// the menu's closes everything. All others are the ship's as long as time goes on. A controller's buttons are
+// keys that no window listens to: the one for steering closes windows that stop time, too.
 int FlightMenu::OnKey(std::uint32_t type, int scanCode) {
-    const auto isFor = [&](int action) { return game.actionBindings->FindKeyForAction(action) == scanCode; };
-    if (type == KeyDown && IsOpen(windows->info) && isFor(Action::ShowMissionTasks)) {
+    const bool isKey = type == KeyDown || type == KeyUp;
+    const int pressed = opened ? game.actionBindings->FindPressedAction(type, scanCode) : +Action::None;
+    if (pressed == Action::MainMenu || (pressed == Action::ShowMissionTasks && IsOpen(windows->info))) {
         Close();
         return 0;
     }
-    if (type == KeyDown && opened && !stoppedTime && isFor(Action::AutoMouseMode)) {
+    if (pressed == Action::AutoMouseMode && !(isKey && stoppedTime)) {
+        const bool givesMouseBack = !stoppedTime && IsPointing(game);
         Close();
-        return IsPointing(game); // then the ship gets the mouse back
+        return givesMouseBack;
     }
-    if (type == KeyDown && opened && isFor(Action::MainMenu)) {
-        Close();
-        return 0;
-    }
+    if (!isKey)
+        return !stoppedTime;
     if (!system->TakesKeys())
         return 1;
     if (type == KeyDown) {
-        if (isFor(Action::ScreenShot))
+        if (pressed == Action::ScreenShot)
             game.requests.screenshot = true;
-        else if (isFor(Action::Pause)) {
+        else if (pressed == Action::Pause) {
             Close();
             return 0;
         } else if (opened->OnKey(scanCode))
