@@ -27,6 +27,12 @@ bool IsOnPadHat(int button) {
     return button >= SDL_CONTROLLER_BUTTON_DPAD_UP && button <= SDL_CONTROLLER_BUTTON_DPAD_RIGHT;
 }
 
+// SDL has a pad's names for the parts of some flight sticks, too.
+bool IsPad(int device) {
+    return SDL_IsGameController(device) &&
+           SDL_JoystickGetDeviceType(device) == SDL_JOYSTICK_TYPE_GAMECONTROLLER;
+}
+
 std::uint32_t HatDirection(std::uint8_t hat) {
     switch (hat) {
     case SDL_HAT_UP:
@@ -196,8 +202,8 @@ std::unique_ptr<InputDevice> OpenController(Window& window) {
         return nullptr;
     for (int i = 0; i < SDL_NumJoysticks(); i++) {
         if (SDL_Joystick* joystick = SDL_JoystickOpen(i))
-            return std::make_unique<Controller>(
-                window, joystick, SDL_IsGameController(i) ? SDL_GameControllerOpen(i) : nullptr);
+            return std::make_unique<Controller>(window, joystick,
+                                                IsPad(i) ? SDL_GameControllerOpen(i) : nullptr);
     }
     return nullptr;
 }

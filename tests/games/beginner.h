@@ -38,6 +38,15 @@ struct Hands {
     double reaction = 0.2; // seconds
 };
 
+// What he has in his hands instead of the keys and the mouse.
+class Device {
+public:
+    virtual ~Device() = default;
+    virtual void Hold(int action, bool down) = 0;
+    virtual void Steer(float right,
+                       float down) = 0; // to a place that is so far beside the middle, in per cent
+};
+
 // Somebody who plays for the first time. He looks at what the screen shows: marks and how far away they are,
 // the cross to aim at, what he is to do. He answers with the keys and the mouse, and with nothing else.
 class Beginner {
@@ -47,6 +56,8 @@ public:
         , step(step)
         , hands(hands)
         , random(seed) {}
+
+    void Take(Device* newDevice) { device = newDevice; } // null: the keys and the mouse
 
     static GameApp& Game() { return Pilot::Game(); }
     double Now() const { return now; } // seconds that he has played, in the game's time
@@ -166,6 +177,8 @@ private:
         if (down == held.contains(action))
             return;
         down ? void(held.insert(action)) : void(held.erase(action));
+        if (device)
+            return device->Hold(action, down);
         const ActionBindings& bindings = *Game().actionBindings;
         const std::uint32_t state = down ? InputPressed : 0;
         if (const int key = bindings.FindKeyForAction(action); key >= 0)
@@ -287,6 +300,8 @@ private:
             x *= part;
             y *= part;
         }
+        if (device)
+            return device->Steer(x + Tremble(), y + Tremble());
         const N5mVector now = Game().playerShip->GetPointer();
         Push(0, 50 + x + Tremble() - now.x);
         Push(4, 50 + y + Tremble() - now.y);
@@ -476,6 +491,7 @@ private:
     }
 
     Player& player;
+    Device* device = nullptr;
     const float step; // seconds of a frame
     const Hands hands;
     int frames = 0;
