@@ -26,7 +26,7 @@ struct Message {
     std::intptr_t second = 0;
 };
 
-// A window, made and used by the main thread. A window on the desktop has a picture of the given size inside;
+// A window, made and used by the main thread. On the desktop it begins with a picture of the given size inside;
 // a fullscreen one covers the screen as it is, and whoever draws fits the picture in.
 class Window {
 public:

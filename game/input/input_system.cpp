@@ -2,6 +2,7 @@
 
 #include "engine/core/random.h"
 #include "engine/gui/system.h"
+#include "engine/render/device.h"
 #include "platform/clock.h"
 #include "platform/window.h"
 
@@ -15,10 +16,26 @@ constexpr std::uint32_t LeftAlt = 56, RightAlt = 184, F4 = 62;
 
 std::uint32_t PressBit(const InputRecord& record) { return record.data & InputPressed ? 8 : 0; }
 
-// What moves up and down is told in per cent of the width, as a hand's way sideways is.
-float GetShape(const Window& window) {
-    return window.Width() > 0 ? static_cast<float>(window.Height()) / static_cast<float>(window.Width()) : 1;
-}
+// The picture stands in the middle of a window that may have another shape.
+struct PictureInWindow {
+    explicit PictureInWindow(const Window& window) {
+        UINT columns = 0, rows = 0;
+        DevGetBackBufferSize(columns, rows);
+        if (columns == 0 || rows == 0 || window.Width() == 0 || window.Height() == 0)
+            return;
+        shape = static_cast<float>(rows) / static_cast<float>(columns);
+        const float ratio = shape * static_cast<float>(window.Width()) / static_cast<float>(window.Height());
+        width = std::min(1 / ratio, 1.0f);
+        height = std::min(ratio, 1.0f);
+    }
+    static float FromWindow(float place, float part) { return 50 + (place - 50) / part; } // per cent
+    static float ToWindow(float place, float part) {
+        return place <= 0 || place >= 100 ? place : 50 + (place - 50) * part; // at its edge he leaves
+    }
+
+    float width = 1, height = 1; // parts of the window's
+    float shape = 1;             // height by width
+};
 
 int RandomForce() { return RandomNumber() % 201 - 100; }
 
@@ -67,8 +84,9 @@ void N5InputSystem::ForgetButtons() {
 }
 
 void N5InputSystem::LetMouseOut(float x, float y) {
+    const PictureInWindow picture(window);
     if (mouse)
-        mouse->LetOut(x, y);
+        mouse->LetOut(picture.ToWindow(x, picture.width), picture.ToWindow(y, picture.height));
 }
 
 HRESULT N5InputSystem::ReadEvents() {
@@ -108,10 +126,15 @@ void N5InputSystem::ReadMouse() {
         else if (record.offset < 20) {
             held.mouseButtons[record.offset - 12] = PressBit(record);
             Deliver(record.offset - 12 + PressBit(record), static_cast<std::int32_t>(record.time), 0);
-        } else if (record.offset == 20)
-            Deliver(MouseX, 0, data / 10 - N5wGetCursorPos().x);
-        else
-            Deliver(MouseY, 0, (data / 10 - N5wGetCursorPos().y) * GetShape(window));
+        } else { // ways up and down are told in per cent of the width, as a hand's way sideways is
+            const PictureInWindow picture(window);
+            const N5wPoint cursor = N5wGetCursorPos();
+            if (record.offset == 20)
+                Deliver(MouseX, 0, picture.FromWindow(data / 10, picture.width) - cursor.x);
+            else
+                Deliver(MouseY, 0,
+                        (picture.FromWindow(data / 10, picture.height) - cursor.y) * picture.shape);
+        }
     }
 }
 

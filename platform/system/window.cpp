@@ -82,7 +82,8 @@ Window::Window(const std::string& title, int width, int height, bool fullscreen,
     : procedure(std::move(procedure)) {
     if (!StartVideo())
         return;
-    std::uint32_t mode = fullscreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0;
+    // A desktop makes no window fill the screen that can't have another size.
+    std::uint32_t mode = fullscreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : SDL_WINDOW_RESIZABLE;
     // Without a window manager nobody else would make it as large as the screen.
     if (SDL_DisplayMode desktop; fullscreen && SDL_GetDesktopDisplayMode(0, &desktop) == 0) {
         width = desktop.w;
