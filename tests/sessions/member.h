@@ -49,6 +49,9 @@ public:
     void GoToMenu() {
         player.Press(Player::Escape);
         player.Click(*FindButton("Main menu"));
+        EXPECT_TRUE(Game().inGame) << "it asks whether he wants to leave the others";
+        std::this_thread::sleep_for(std::chrono::milliseconds(500)); // this is no double click
+        player.Click(*FindButton("Main menu"));
         player.WaitUntil([] { return !Game().inGame; }, 200);
     }
 
