@@ -146,6 +146,7 @@ private:
         float minimum[2] = {100, 100}, maximum[2] = {-100, -100};
         int seenDirection = 0; // of the last new maximum: 1 positive, 2 negative
         std::optional<float> start;
+        float last = 0;
     };
     void OnCaptureEvent(std::uint32_t type, std::int32_t index, float value);
     void TrackAxis(AxisTravel& axis, float value);

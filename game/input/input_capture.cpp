@@ -3,11 +3,15 @@
 #include "platform/clock.h"
 
 #include <cmath>
+#include <utility>
 
 void ActionBindings::BeginAxisCapture() {
     travel.fill({});
-    for (int event = 1; inputSystem && event <= AxisCount; ++event)
-        travel[static_cast<std::size_t>(event)].start = inputSystem->GetHeld().axes[event - 1];
+    for (int event = 1; inputSystem && event <= AxisCount; ++event) {
+        AxisTravel& axis = travel[static_cast<std::size_t>(event)];
+        axis.start = inputSystem->GetHeld().axes[event - 1];
+        axis.last = axis.start.value_or(0.0f);
+    }
     quietTime = 0;
     lastTime = TickCount();
 }
@@ -58,7 +62,10 @@ void ActionBindings::OnCaptureEvent(std::uint32_t type, std::int32_t index, floa
 void ActionBindings::TrackAxis(AxisTravel& axis, float value) {
     const bool negative = value < 0;
     const float size = std::abs(value);
-    axis.start = axis.start.value_or(value);
+    if (!axis.start)
+        axis.start = axis.last = value;
+    if ((std::exchange(axis.last, value) < 0) != negative) // a quick hand is told of at the ends only
+        axis.minimum[0] = axis.minimum[1] = 0;
     if (size < axis.minimum[negative]) {
         axis.minimum[negative] = size;
         quietTime = 0;

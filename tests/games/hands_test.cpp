@@ -1,11 +1,13 @@
 #include "ai/ai_ship.h"
 #include "app/loading_screen.h"
+#include "app/main_window.h"
 #include "engine/gui/console.h"
 #include "engine/script/vm.h"
 #include "game/hud.h"
 #include "game/menu_commands.h"
 #include "mission/live_objects.h"
 #include "objects/scenario.h"
+#include "platform/window.h"
 #include "tests/games/pilot.h"
 #include "tests/support/settings.h"
 #include "weaponry/weapons.h"
@@ -40,6 +42,8 @@ const struct {
     {Action::CameraObserve_Center, [] { return MyShip().views.observeCentre; }},
 };
 
+constexpr const char* OtherWindow = "another window"; // where nobody hears what becomes of keys and buttons
+
 // Where his hands are wanted for something else, and the way back.
 const struct Seat {
     const char* name;
@@ -60,6 +64,13 @@ const struct Seat {
      [](Player&) { MyShip().GetAI().CancelAllTasks(); }},
     {"turret", [](Player&) { MyShip().views.NextTower(); }, [](Player&) { MyShip().views.Next(); }},
     {"another ship", [](Player&) { Game().RecreatePlayerShip(); }, [](Player&) {}},
+    {OtherWindow,
+     [](Player&) {
+         MainWindowProc({Game().window, WM_ACTIVATE, 0});
+     },
+     [](Player&) {
+         MainWindowProc({Game().window, WM_ACTIVATE, 1});
+     }},
 };
 
 } // namespace
@@ -132,6 +143,8 @@ TEST(Hands, HoldTheSameInEverySeat) {
                 player.Wait(int(below(3)));
                 move(false);
                 seat.leave(player);
+                if (seat.name == OtherWindow)
+                    down.clear();
                 player.Wait(3);
                 for (const auto& [action, isOn] : Held)
                     EXPECT_EQ(isOn(), std::ranges::any_of(

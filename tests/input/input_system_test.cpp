@@ -58,6 +58,7 @@ TEST_F(Devices, ReportWhatThePlayerDoes) {
     } cases[] = {
         {InputKind::Mouse, 0, 9, "10:0:4.5 "},
         {InputKind::Mouse, 8, std::uint32_t(-120), "12:0:-60 "},
+        {InputKind::Mouse, 8, 240, "12:0:60 12:0:60 "},
         {InputKind::Mouse, 13, 128, "9:0:0 "},
         {InputKind::Mouse, 19, 0, "7:0:0 "},
         {InputKind::Keyboard, 57, 128, "13:57:0 "},
@@ -200,7 +201,7 @@ TEST_F(Devices, ALeverIsChosenByPushingIt) {
     const struct {
         std::vector<std::uint32_t> readings;
         int type;
-    } cases[] = {{{0, 20000, 45000, 65535}, 1}, {{65535, 45000, 20000, 0}, 2}, {{0, 20000, 0}, 1}};
+    } cases[] = {{{0, 20000, 45000, 65535}, 1}, {{65535, 45000, 20000, 0}, 2}, {{0, 20000, 0}, 1}, {{65535, 0}, 2}};
     for (const auto& [readings, type] : cases) {
         InjectInput(InputKind::Controller, 24, readings.front());
         Read();

@@ -1,4 +1,5 @@
 #include "engine/core/random.h"
+#include "mainmenu/keys_list.h"
 #include "tests/games/beginner.h"
 #include "tests/support/settings.h"
 
@@ -14,9 +15,7 @@ public:
     struct Plan {
         SDL_JoystickType type;
         int axes, buttons;
-        int throttle;      // the system's number of the axis
-        int throttleEvent; // the game's
-        int throttleType;
+        int throttle; // the system's number of the axis
         std::int16_t rest, full;
         std::map<int, int> actions; // by the numbers of the buttons
     };
@@ -32,10 +31,24 @@ public:
         SDL_JoystickClose(joystick);
     }
 
-    static void Bind(const Plan& plan) {
+    // The throttle is bound as he does it on the keys page: by moving it.
+    static void Bind(Player& player, const Plan& plan) {
         constexpr int firstButton = 49;
+        constexpr std::intptr_t joystickCell = std::intptr_t(1) << 31;
         ActionBindings& bindings = *Game().actionBindings;
-        EXPECT_TRUE(bindings.BindJoystickEvent(plan.throttleEvent, Action::Engine_Fwd, 0, plan.throttleType));
+        {
+            Plugged device(plan);
+            Game().menu->Open(Menu::Page::Keys);
+            player.Wait(3);
+            FindControl<KeysListBox>(Game().menu->GetSystem(), [](const KeysListBox&) {
+                return true;
+            })->OnCommand(Action::Engine_Fwd | joystickCell);
+            for (const bool down : {true, false}) {
+                player.Wait(3);
+                device.Hold(Action::Engine_Fwd, down);
+            }
+            player.WaitUntil([] { return !Game().menu->IsWaitingForKey(); });
+        }
         for (const auto& [button, action] : plan.actions)
             EXPECT_TRUE(bindings.BindJoystickEvent(firstButton + button, action, 0, 0)) << action;
         bindings.Save();
@@ -70,8 +83,6 @@ const Plugged::Plan Pad{SDL_JOYSTICK_TYPE_GAMECONTROLLER,
                         SDL_CONTROLLER_AXIS_MAX,
                         SDL_CONTROLLER_BUTTON_MAX,
                         SDL_CONTROLLER_AXIS_TRIGGERRIGHT,
-                        8,
-                        0,
                         -32768,
                         32767,
                         {{SDL_CONTROLLER_BUTTON_A, Action::PrimaryFire},
@@ -88,8 +99,6 @@ const Plugged::Plan Stick{SDL_JOYSTICK_TYPE_FLIGHT_STICK,
                           4,
                           12,
                           3,
-                          7,
-                          2, // pushed away from him it is at its lower end
                           32767,
                           -32768,
                           {{0, Action::PrimaryFire},
@@ -109,13 +118,15 @@ void WinBy(const Plugged::Plan& plan) {
     bool isWon = false;
     PlayTarn([&](Player& player) {
         Pilot pilot(player);
-        Plugged::Bind(plan);
+        Plugged::Bind(player, plan);
         pilot.StartNewGame();
         Beginner beginner(player, 0.05f, seed);
         player.WaitUntil([&] { return !beginner.GetTitle().empty() && pilot.Ship().IsLoaded(); });
         const std::string title = beginner.GetTitle();
         const auto play = [&](double seconds) { // and is holding it as it is pulled out
             Plugged device(plan);
+            player.Wait(3);
+            EXPECT_EQ(MyShip().GetSteeringInput(), N5mVector());
             beginner.Take(&device);
             beginner.Play(seconds);
             device.Steer(50, 50);
