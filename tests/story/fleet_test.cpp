@@ -243,8 +243,11 @@ TEST(Story, LetsWhoeverHasLeftTheBurstingStarGoOn) {
         reader.JumpTo("Cinder", "beside(scenario.findObject('Alba Gate'), 0, -3000, 0)");
         player.WaitUntil([] { return Pilot::Ship().IsLoaded(); });
         reader.StepBy(0.1f);
-        reader.Run("guestsAreOnBoard = true; scenario.mission.tasks.add('Home.', true, true);");
+        reader.Run("guestsAreOnBoard = true; scenario.mission.tasks.add('Home.', true, true);"
+                   "scenario.playerShip.damages[4].armour = 200;");
+        player.WaitUntil([&] { return reader.IsTrue("isLame(scenario.playerShip)"); });
         reader.Post("Timeout", "StarBursts");
+        EXPECT_FALSE(reader.IsTrue("isLame(scenario.playerShip)")) << "he would burn before the gate";
         reader.Post("Timeout", "FilmEnds");
         reader.Post("Timeout", "LightIsHere");
         const std::string isInDanger = "scenario.playerShip.systems.autopilot.damaged and"
