@@ -266,6 +266,48 @@ TEST(Story, MendsWhoeverCannotGoOn) {
     });
 }
 
+// Whoever threatens him waits, and longer while he is on the phone. Whoever shoots first needs no warning.
+TEST(Story, LetsThePlayerReadBeforeSomebodyShoots) {
+    PlayStory([](Player& player, Reader& reader) {
+        const auto countPeace = [&](const char* enemy, double most) { // seconds
+            double seconds = 0;
+            for (; seconds < most && !IsHunting(enemy, "PlayerShip"); seconds += 0.1) {
+                reader.game.framesToSkip = 1;
+                player.Wait();
+            }
+            return seconds;
+        };
+        const auto wait = [&](const char* words) {
+            player.WaitUntil([&] {
+                return std::ranges::any_of(reader.GetMessages(), [&](const std::string& message) {
+                    return message.find(words) != std::string::npos;
+                });
+            });
+        };
+        player.WaitUntil([&] { return reader.IsTrue("scenario.inDialog()"); }, 60);
+        reader.StepBy(0.1f);
+        reader.Run("scenario.playerShip.position = beside(scenario.findObject('Intruder'), 0, 2500, 0);");
+        wait("white cross");
+        EXPECT_GE(countPeace("Intruder", 20), 20) << "Mara still speaks";
+        reader.Run("scenario.Mara.hangUp();");
+        EXPECT_LT(countPeace("Intruder", 20), 5);
+
+        reader.Run("scenario.findObject('Intruder').delete();");
+        reader.Begin("Rig", "Mission 4");
+        reader.JumpTo("Shards", "beside(scenario.findObject('Lonely Rig'), 0, 2100, 0)");
+        wait("keep your paint");
+        const double warned = countPeace("Thief 1", 30);
+        EXPECT_GE(warned, 14);
+        EXPECT_LT(warned, 20);
+
+        reader.Begin("Rig", "Mission 4");
+        wait("keep your paint");
+        reader.Run("trigger event { 'type' => 'ShipHit', 'ship' => scenario.findObject('Thief 1'),"
+                   "                'attacker' => scenario.playerShip, 'damage' => 1 };");
+        EXPECT_LT(countPeace("Thief 1", 20), 5);
+    });
+}
+
 // A fight is heard from the first hit until some time after the last one.
 TEST(Story, HasMusicForWhatHappens) {
     PlayStory([](Player& player, Reader& reader) {
