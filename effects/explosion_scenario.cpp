@@ -205,6 +205,7 @@ public:
         , maxDistance(maxDistance)
         , buffer({file, SOUND_EFFECTS, SOUND_POOLED | SOUND_PAN}) {
         Hear();
+        buffer.VaryPitch();
         buffer.Play();
     }
 

@@ -172,6 +172,7 @@ void MegaExplosion::StartSound(const Description& description) {
     place.SetMinDistance(1000, N5sSound3D::Deferred);
     place.SetMaxDistance(SoundReach, N5sSound3D::Deferred);
     PlaceSound(N5sSound3D::AtOnce);
+    sound->VaryPitch();
     sound->Play();
 }
 

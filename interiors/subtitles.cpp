@@ -37,10 +37,8 @@ void Subtitles::Update(float frameTime) {
     if (!drawn)
         return;
     remaining = std::max(remaining - frameTime, 0.f);
-    if (remaining == 0 || !TypeLetters(frameTime))
-        return;
-    if (SoundBuffersPoolObject::Element* sound = typingSound->FindIdle())
-        sound->buffer->Play();
+    if (remaining > 0 && TypeLetters(frameTime))
+        typingSound->Play();
 }
 
 bool Subtitles::TypeLetters(float frameTime) {

@@ -94,8 +94,9 @@ public:
     // Puts samples into the ring, from its start again when its end is reached.
     HRESULT Write(DWORD offset, std::span<const BYTE> samples);
 
-    void SetVolume(LONG volume); // -10000..0
-    void SetPan(LONG pan);       // -10000 left .. 10000 right
+    void SetVolume(LONG volume);    // -10000..0
+    void SetPan(LONG pan);          // -10000 left .. 10000 right
+    void SetFrequency(DWORD hertz); // at which the samples are played; 0: as they were recorded
 
     void SetNotificationPositions(std::vector<DSBPOSITIONNOTIFY> positions);
 

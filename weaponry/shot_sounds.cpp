@@ -37,13 +37,8 @@ void ShotSounds::Play(const TVector<double>& place) const {
     const N5mVector heard = listener->ToScene(place);
     const float away = heard.Length();
     const float volume = 1 - std::max(away - reach.full, 0.0f) / (reach.silence - reach.full);
-    SoundBuffersPoolObject::Element* sound = volume > 0 ? sounds->FindFor(volume) : nullptr;
-    if (!sound)
-        return;
-    sound->buffer->SetVolume(volume);
-    sound->buffer->SetPan(away > 0.01f ? 0.1f * heard.x / away : 0);
-    sound->buffer->Rewind();
-    sound->buffer->Play();
+    if (volume > 0)
+        sounds->Play(volume, away > 0.01f ? 0.1f * heard.x / away : 0);
 }
 
 // ---- In flight

@@ -4,6 +4,7 @@
 #include "engine/sound/sound_system.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <utility>
 
@@ -221,6 +222,12 @@ void N5sSoundBuffer::SetPan(float pan) {
         device->SetPan(system.Is3DEnabled() ? LONG(10000 * std::clamp(pan, -1.0f, 1.0f)) : 0);
 }
 
+void N5sSoundBuffer::VaryPitch() {
+    static std::atomic<unsigned> count = 0;
+    const float part = std::fmod(0.618034f * float(++count % 1000), 1.0f); // neighbours are far apart
+    device->SetFrequency(DWORD(float(format.nSamplesPerSec) * (0.95f + 0.1f * part)));
+}
+
 float N5sSoundBuffer::GetLength() const { return float(double(size) / format.nAvgBytesPerSec); }
 
 float N5sSoundBuffer::GetPosition() const {
@@ -270,23 +277,19 @@ N5sSound3D::N5sSound3D(const N5sSoundBuffer& sound)
     : buffer(sound.flags & SOUND_3D ? sound.device : nullptr) {}
 
 void N5sSound3D::SetPosition(float x, float y, float z, int apply) {
-    if (!buffer)
-        return;
-    const DWORD when = apply & AtOnce ? DS3D_IMMEDIATE : DS3D_DEFERRED;
-    if (RunningSystem().Is3DEnabled())
-        buffer->SetPosition(x, y, z, when);
-    else
-        buffer->SetPosition(0, 0, std::hypot(x, y, z), when);
+    if (!RunningSystem().Is3DEnabled()) {
+        z = std::hypot(x, y, z);
+        x = y = 0;
+    }
+    if (buffer)
+        buffer->SetPosition(x, y, z, apply & AtOnce ? DS3D_IMMEDIATE : DS3D_DEFERRED);
 }
 
 void N5sSound3D::SetVelocity(float x, float y, float z, int apply) {
-    if (!buffer)
-        return;
-    const DWORD when = apply & AtOnce ? DS3D_IMMEDIATE : DS3D_DEFERRED;
-    if (RunningSystem().Is3DEnabled())
-        buffer->SetVelocity(x, y, z, when);
-    else
-        buffer->SetVelocity(0, 0, 0, when);
+    if (!RunningSystem().Is3DEnabled())
+        x = y = z = 0;
+    if (buffer)
+        buffer->SetVelocity(x, y, z, apply & AtOnce ? DS3D_IMMEDIATE : DS3D_DEFERRED);
 }
 
 void N5sSound3D::SetMinDistance(float distance, int apply) {

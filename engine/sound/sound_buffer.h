@@ -68,6 +68,7 @@ public:
     void SetVolume(float volume); // 0..1, times the volumes of the category and of the whole system
     float GetVolume() const { return volume; }
     void SetPan(float pan); // -1 left .. 1 right
+    void VaryPitch();       // a little, and never as for the sound before: what is heard often tires less
 
     float GetLength() const; // seconds, as the positions
     float GetPosition() const;

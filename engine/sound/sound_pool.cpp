@@ -22,15 +22,20 @@ SoundBuffersPoolObject::Element* SoundBuffersPoolObject::FindIdle() {
     return idle == elements.end() ? nullptr : &*idle;
 }
 
-SoundBuffersPoolObject::Element* SoundBuffersPoolObject::FindFor(float volume) {
-    if (Element* const idle = FindIdle())
-        return idle;
-    const auto quietest =
-        std::ranges::min_element(elements, {}, [](const Element& e) { return e.buffer->GetVolume(); });
-    if (quietest == elements.end() || quietest->buffer->GetVolume() >= volume)
-        return nullptr;
-    quietest->buffer->Stop();
-    return &*quietest;
+void SoundBuffersPoolObject::Play(float volume, float pan) {
+    const Element* free = FindIdle();
+    if (!free)
+        free =
+            &*std::ranges::min_element(elements, {}, [](const Element& e) { return e.buffer->GetVolume(); });
+    N5sSoundBuffer& sound = *free->buffer;
+    if (sound.IsPlaying() && sound.GetVolume() >= volume)
+        return;
+    sound.Stop();
+    sound.SetVolume(volume);
+    sound.SetPan(pan);
+    sound.VaryPitch();
+    sound.Rewind();
+    sound.Play();
 }
 
 SoundBuffersPoolObject* SoundBuffersPoolManager::Acquire(const SoundPoolParameters& parameters) {

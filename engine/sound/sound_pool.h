@@ -27,8 +27,9 @@ public:
 
     Element* FindIdle(); // the first that doesn't play; null when all do
 
-    // The same, or else the quietest that plays, stopped, when it is quieter than this.
-    Element* FindFor(float volume);
+    // Plays one from its beginning. When all do, it takes the place of the quietest, or isn't heard when it
+    // is no louder than that.
+    void Play(float volume = 1, float pan = 0);
 
 private:
     std::vector<Element> elements;

@@ -96,6 +96,11 @@ void IDirectSoundBuffer8::SetPan(LONG pan) {
     voice->pan = std::clamp<LONG>(pan, -10000, 10000);
 }
 
+void IDirectSoundBuffer8::SetFrequency(DWORD hertz) {
+    const std::lock_guard guard(mixer->lock);
+    voice->frequency = std::min<DWORD>(hertz, 200000);
+}
+
 void IDirectSoundBuffer8::SetNotificationPositions(std::vector<DSBPOSITIONNOTIFY> positions) {
     const std::lock_guard guard(mixer->lock);
     voice->notifications = std::move(positions);

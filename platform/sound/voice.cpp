@@ -110,7 +110,7 @@ void Voice::End(bool told) {
 
 // How far a frame of the mix moves the position.
 std::uint64_t Voice::Step(DWORD rate, float dopplerFactor) const {
-    double speed = double(samples->format.nSamplesPerSec) / rate;
+    double speed = double(frequency ? frequency : samples->format.nSamplesPerSec) / rate;
     const float distance = Length(place.position);
     if (IsPlaced() && distance > 0) {
         const Vector &p = place.position, &v = place.velocity;

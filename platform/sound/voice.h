@@ -44,6 +44,7 @@ struct Voice {
 
     LONG volume = DSBVOLUME_MAX;
     LONG pan = 0;
+    DWORD frequency = 0;        // hertz; 0: that of the samples
     Place place, nextPlace;     // the next counts from the listener's commit on
     bool waitsForPlace = false; // it begins where it belongs, not where it was before
     std::unique_ptr<Echo> echo;

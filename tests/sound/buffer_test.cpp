@@ -279,22 +279,23 @@ TEST(SoundPool, SharesSetsAndRunsOut) {
     EXPECT_EQ(Loudness(system), 0);
 }
 
-TEST(SoundPool, GivesTheLouderShotTheQuietestSound) {
+TEST(SoundPool, GivesTheLouderShotTheVoiceOfTheQuietest) {
     WriteWave("shot.wav", Steady(1, 0.25));
     N5sSystem system(IDirectSound8::Pulled);
     SoundBuffersPoolManager pools;
     SoundBuffersPoolObject* const set =
         pools.Acquire({.fileName = "shot.wav", .count = 2, .category = SOUND_EFFECTS});
-    N5sSoundBuffer* played[2];
-    for (int i = 0; i < 2; ++i) {
-        played[i] = set->FindFor(0.1f)->buffer.get();
-        played[i]->SetVolume(i == 0 ? 0.5f : 0.2f);
-        played[i]->Play();
-    }
-    EXPECT_EQ(set->FindFor(0.2f), nullptr);
-    EXPECT_EQ(set->FindFor(0.3f)->buffer.get(), played[1]);
-    EXPECT_TRUE(played[0]->IsPlaying());
-    EXPECT_FALSE(played[1]->IsPlaying());
+    const auto hear = [&](float volume) {
+        set->Play(volume);
+        Loudness(system); // what was cut off fades
+        return Loudness(system);
+    };
+    hear(0.5f);
+    const float both = hear(0.2f);
+    EXPECT_FLOAT_EQ(hear(0.2f), both) << "it is no louder than who plays";
+    const float louder = hear(0.3f);
+    EXPECT_GT(louder, both);
+    EXPECT_FLOAT_EQ(hear(0.25f), louder);
     pools.Release(set, 0);
 }
 
