@@ -34,7 +34,7 @@ InteriorMenu::InteriorMenu(RunningGame& game)
     , rooms(AddPage(), font)
     , services(game, kit)
     , shop(game, kit)
-    , pages(game, system) {
+    , pages(game, system, kit.sounds) {
     const DeviceScope scope("Font");
     LoadMenuFont(font, "Infrastructure");
 }

@@ -6,6 +6,7 @@
 #include "game/running_game.h"
 #include "interiors/shop_window.h"
 #include "player/ship_tarn.h"
+#include "windows/menu_builder.h"
 #include "world/interior.h"
 
 namespace {
@@ -248,18 +249,24 @@ private:
 };
 
 template <class Page>
-RoomMenu* AddPage(RunningGame& game, N5fFont& font, N5wWindow& gui) {
+RoomMenu* AddPage(RunningGame& game, N5fFont& font, N5wWindow& gui, MenuSounds& sounds) {
     auto* const page = new Page(game, font);
+    for (N5wWindow* child = page->GetFirstChild(); child; child = child->GetNext()) {
+        if (auto* const button = dynamic_cast<N5wButton*>(child))
+            MenuBuilder::SetButtonSounds(*button, sounds);
+        else if (auto* const list = dynamic_cast<N5wListBox*>(child))
+            list->SetSound(N5wListBox::SelectSound, &sounds.listSelect);
+    }
     gui.AddChildUnparented(page); // each gets its own commands
     return page;
 }
 
 } // namespace
 
-RoomMenuSystem::RoomMenuSystem(RunningGame& game, N5wWindow& gui)
-    : shop(AddPage<ShopMenu>(game, font, gui))
-    , hangar(AddPage<ShipMenu>(game, font, gui))
-    , exchange(AddPage<ExchangeMenu>(game, font, gui)) {
+RoomMenuSystem::RoomMenuSystem(RunningGame& game, N5wWindow& gui, MenuSounds& sounds)
+    : shop(AddPage<ShopMenu>(game, font, gui, sounds))
+    , hangar(AddPage<ShipMenu>(game, font, gui, sounds))
+    , exchange(AddPage<ExchangeMenu>(game, font, gui, sounds)) {
     const DeviceScope scope("Font");
     font.Load({"Resources\\room.fnt", "rb"});
 }

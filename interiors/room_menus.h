@@ -7,6 +7,7 @@
 #include <optional>
 
 class RunningGame;
+struct MenuSounds;
 class N5wListBox;
 class N5wText;
 
@@ -41,7 +42,7 @@ protected:
 
 class RoomMenuSystem {
 public:
-    RoomMenuSystem(RunningGame& game, N5wWindow& gui); // the pages belong to the GUI
+    RoomMenuSystem(RunningGame& game, N5wWindow& gui, MenuSounds& sounds); // the pages belong to the GUI
     bool IsOpen() const;
     void Close();
 

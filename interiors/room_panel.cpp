@@ -83,13 +83,15 @@ RoomPanel::RoomPanel(MenuKit& kit, N5fFont& font)
                layout, "top_");
     bottom = AddPicture(*panel, "BottomPanel", {0, width, 0, 1}, kit, layout, "bottom_");
     const N5wStateTextures rollLooks = GetStates(kit, layout, "Button_close_window_Texture_");
-    AddTo(*bottom, new N5wButton(0, "Button",
-                                 {layout.GetNumberOr(0, "Button_close_window_on_screen_left"),
-                                  layout.GetNumberOr(0, "Button_close_window_on_screen_right"),
-                                  layout.GetNumberOr(0, "Button_close_window_on_screen_top"),
-                                  layout.GetNumberOr(0, "Button_close_window_on_screen_bottom")},
-                                 layout.GetTextureRectangle("Button_close_window_", rollLooks.normal),
-                                 RollCommand, nullptr, rollLooks));
+    N5wButton* const roll =
+        AddTo(*bottom, new N5wButton(0, "Button",
+                                     {layout.GetNumberOr(0, "Button_close_window_on_screen_left"),
+                                      layout.GetNumberOr(0, "Button_close_window_on_screen_right"),
+                                      layout.GetNumberOr(0, "Button_close_window_on_screen_top"),
+                                      layout.GetNumberOr(0, "Button_close_window_on_screen_bottom")},
+                                     layout.GetTextureRectangle("Button_close_window_", rollLooks.normal),
+                                     RollCommand, nullptr, rollLooks));
+    MenuBuilder::SetButtonSounds(*roll, kit.sounds);
     const N5wStateTextures looks = GetStates(kit, layout, "Button_texture_");
     const N5wRectangle part = layout.GetTextureRectangle("Button_", looks.normal);
     for (int i = 0; i < ButtonCount; ++i) {

@@ -224,6 +224,7 @@ N5wButton* MenuBuilder::AddPlainButton(const std::string& prefix, int command) {
     auto* button =
         new N5wButton(0, "Button", layout.GetPlace(prefix),
                       layout.GetTextureRectangle(prefix, textures.normal), command, kit.root, textures);
+    SetButtonSounds(*button, kit.sounds);
     parent.AddChild(button);
     return button;
 }

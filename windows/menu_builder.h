@@ -75,7 +75,7 @@ public:
     // One below the other, with consecutive commands. Captions are moved by parts of the screen.
     std::vector<N5wButtonWithText*> AddButtonColumn(int count, int firstCommand, const char* fourthTexture,
                                                     const N5wPoint& captionOffset = {0, 0});
-    N5wButton* AddPlainButton(const std::string& prefix, int command); // without caption and sounds
+    N5wButton* AddPlainButton(const std::string& prefix, int command); // without caption
     N5wRadioButton* AddRadioButton(const std::string& prefix, int command);
     // Of a row, "Button0_" and so on, each a "step_button" further than its own place, with a hint.
     N5wButtonWithText* AddRowButton(int index, const ButtonUse& use, const char* fourthTexture);
