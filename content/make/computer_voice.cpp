@@ -65,7 +65,7 @@ void MakeComputerVoice(const Path& content, const Path& game) {
             sound.Add(tone);
         sound.Add(start, 0, words);
         sound.Hall(0.1f);
-        sound.SetPeak(words.empty() ? 0.25f : 0.5f);
+        sound.SetLoudness(SpokenLoudness);
         WriteBytes(folder / (message.name + ".ogg"), sound.OggFile(0.25f));
     }
 }

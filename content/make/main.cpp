@@ -43,8 +43,8 @@ int main(int count, char** words) {
         },
         [&] { MakeCabinSurfaces(game); },
         [&] {
-            MakeShipSounds(game);
             MakeSeatSounds(game);
+            MakeWeaponSounds(game);
         },
         [&] {
             MakeComputerVoice(content, game);

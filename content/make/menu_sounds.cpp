@@ -1,3 +1,4 @@
+#include "content/make/speech.h"
 #include "content/make/steps.h"
 #include "content/make/synth.h"
 
@@ -9,62 +10,59 @@
 
 namespace {
 
-struct Recipe {
-    const char* name;
-    float peak;
-    std::vector<Tone> tones;
-    float hall = 0;
-};
-
 const std::vector<Recipe> recipes = {
-    {"ButtonOnSetFocus", 0.10f, {{0, 0.05f, 1500, 1250, 1}}},
-    {"ButtonOnPress", 0.28f, {{0, 0.10f, 190, 90, 1}, {0, 0.02f, 2600, 1800, 0.5f, Wave::Noise, 0.001f}}},
+    {"ButtonOnSetFocus", 0, 0.10f, {{0, 0.05f, 1500, 1250, 1}}},
+    {"ButtonOnPress", 0, 0.28f, {{0, 0.10f, 190, 90, 1}, {0, 0.02f, 2600, 1800, 0.5f, Wave::Noise, 0.001f}}},
     {"ButtonOnRelease",
+     0,
      0.24f,
      {{0, 0.16f, 587, 587, 0.8f, Wave::Bell}, {0.05f, 0.25f, 880, 880, 0.7f, Wave::Bell}},
      0.2f},
-    {"CheckBoxOnSetFocus", 0.08f, {{0, 0.04f, 1900, 1700, 1}}},
-    {"CheckBoxOnPress", 0.22f, {{0, 0.07f, 700, 1050, 1, Wave::Bell}}},
-    {"CheckBoxOnRelease", 0.20f, {{0, 0.08f, 1050, 700, 1, Wave::Bell}}},
+    {"CheckBoxOnSetFocus", 0, 0.08f, {{0, 0.04f, 1900, 1700, 1}}},
+    {"CheckBoxOnPress", 0, 0.22f, {{0, 0.07f, 700, 1050, 1, Wave::Bell}}},
+    {"CheckBoxOnRelease", 0, 0.20f, {{0, 0.08f, 1050, 700, 1, Wave::Bell}}},
     {"ButtonOK",
+     0,
      0.30f,
      {{0, 0.25f, 659, 659, 0.8f, Wave::Bell},
       {0.08f, 0.5f, 988, 988, 0.8f, Wave::Bell},
       {0.08f, 0.5f, 494, 494, 0.3f}},
      0.3f},
     {"ButtonReset",
+     0,
      0.26f,
      {{0, 0.14f, 740, 740, 0.7f, Wave::Bell},
       {0.09f, 0.14f, 740, 740, 0.6f, Wave::Bell},
       {0.18f, 0.3f, 622, 622, 0.7f, Wave::Bell}},
      0.25f},
     {"ButtonCancel",
+     0,
      0.26f,
      {{0, 0.2f, 659, 659, 0.7f, Wave::Bell}, {0.08f, 0.4f, 440, 440, 0.8f, Wave::Bell}},
      0.25f},
-    {"RadioOnSetFocus", 0.08f, {{0, 0.04f, 1700, 1500, 1}}},
-    {"RadioOnPress", 0.22f, {{0, 0.12f, 830, 830, 1, Wave::Bell}}},
-    {"ListBoxSelect", 0.18f, {{0, 0.09f, 1175, 1175, 1, Wave::Bell}}},
-    {"RedefineOnFocus", 0.08f, {{0, 0.04f, 1600, 1400, 1}}},
-    {"RedefineOnPress", 0.24f, {{0, 0.2f, 523, 784, 1, Wave::Bell}}},
+    {"RadioOnSetFocus", 0, 0.08f, {{0, 0.04f, 1700, 1500, 1}}},
+    {"RadioOnPress", 0, 0.22f, {{0, 0.12f, 830, 830, 1, Wave::Bell}}},
+    {"ListBoxSelect", 0, 0.18f, {{0, 0.09f, 1175, 1175, 1, Wave::Bell}}},
+    {"RedefineOnFocus", 0, 0.08f, {{0, 0.04f, 1600, 1400, 1}}},
+    {"RedefineOnPress", 0, 0.24f, {{0, 0.2f, 523, 784, 1, Wave::Bell}}},
     {"RedefineOnSelect",
+     0,
      0.28f,
      {{0, 0.2f, 784, 784, 0.8f, Wave::Bell}, {0.1f, 0.45f, 1175, 1175, 0.8f, Wave::Bell}},
      0.3f},
     {"Save",
+     0,
      0.32f,
      {{0, 0.4f, 440, 440, 0.6f, Wave::Bell},
       {0.11f, 0.4f, 554, 554, 0.6f, Wave::Bell},
       {0.22f, 0.8f, 659, 659, 0.7f, Wave::Bell},
       {0, 1, 700, 2400, 0.25f, Wave::Noise, 0.5f}},
      0.35f},
-};
-
-// These last as long as something is held or pointed at, so they have no end.
-const std::vector<Recipe> loops = {
-    {"ListBoxButtonPress", 0.12f, {{0, 0.03f, 1300, 1100, 1}}},
-    {"ListBoxScrollPress", 0.07f, {{0, 0.12f, 900, 1200, 1, Wave::Noise, 0.06f}}},
+    // These last as long as something is held or pointed at
+    {"ListBoxButtonPress", 0.09f, 0.12f, {{0, 0.03f, 1300, 1100, 1}}},
+    {"ListBoxScrollPress", 0.24f, 0.07f, {{0, 0.12f, 900, 1200, 1, Wave::Noise, 0.06f}}},
     {"Effects",
+     2.6f,
      0.4f,
      {{0, 0.3f, 2200, 260, 0.8f, Wave::Bell, 0.002f, -0.5f},
       {0.28f, 0.3f, 2100, 240, 0.8f, Wave::Bell, 0.002f, 0.3f},
@@ -72,10 +70,9 @@ const std::vector<Recipe> loops = {
       {0.9f, 0.9f, 90, 32, 1, Wave::Sine, 0.01f, 0.5f}},
      0.3f},
 };
-constexpr float loopLengths[] = {0.09f, 0.24f, 2.6f};
 
 // A voice over the radio, in no language: a buzzing throat and a mouth that changes its shape.
-Sound Speech() {
+Sound Mumble() {
     constexpr float mouths[][3] = {
         {730, 1090, 2440}, {270, 2290, 3010}, {570, 840, 2410}, {530, 1840, 2480}, {300, 870, 2240}};
     Sound sound(3.2f, true);
@@ -105,25 +102,7 @@ Sound Speech() {
     for (const float start : {0.0f, 2.95f})
         sound.Add({start, 0.07f, 1250, 1250, 0.5f});
     sound.Add({0, 3.2f, 2200, 2200, 0.07f, Wave::Noise, 1.6f});
-    sound.SetPeak(0.4f);
-    return sound;
-}
-
-// Whole periods of every tone, so that nobody hears where it begins again.
-Sound Engines() {
-    constexpr float length = 4;
-    Sound sound(length, true);
-    std::vector<float> hum(static_cast<std::size_t>(length) * SampleRate);
-    for (const auto& [frequency, strength] :
-         {std::pair{41.0f, 1.0f}, {41.5f, 0.8f}, {82.25f, 0.5f}, {123.0f, 0.22f}, {164.5f, 0.12f}})
-        for (std::size_t i = 0; i < hum.size(); ++i)
-            hum[i] += strength *
-                      std::sin(6.2831853f * std::fmod(frequency * static_cast<float>(i) / SampleRate, 1.0f));
-    sound.Add(0, 0, hum);
-    for (int i = 0; i < 8; ++i) // overlapping gusts
-        sound.Add({static_cast<float>(i) * 0.5f, 1.6f, 130, 170, 1.1f, Wave::Noise, 0.8f,
-                   i % 2 == 0 ? -0.6f : 0.6f});
-    sound.SetPeak(0.45f);
+    sound.SetLoudness(SpokenLoudness);
     return sound;
 }
 
@@ -139,23 +118,8 @@ Sound TypedLetter() {
 
 void MakeMenuSounds(const Path& game) {
     const Path folder = game / "Sound" / "MainMenu";
-    const auto write = [&](const Recipe& recipe, Sound sound) {
-        for (const Tone& tone : recipe.tones)
-            sound.Add(tone);
-        if (recipe.hall > 0)
-            sound.Hall(recipe.hall);
-        sound.SetPeak(recipe.peak);
-        WriteBytes(folder / (std::string(recipe.name) + ".ogg"), sound.OggFile(0.4f));
-    };
-    for (const Recipe& recipe : recipes) {
-        float end = 0;
-        for (const Tone& tone : recipe.tones)
-            end = std::max(end, tone.start + tone.length);
-        write(recipe, Sound(end + (recipe.hall > 0 ? 0.6f : 0.01f)));
-    }
-    for (std::size_t i = 0; i < loops.size(); ++i)
-        write(loops[i], Sound(loopLengths[i], true));
-    WriteBytes(folder / "Speech.ogg", Speech().OggFile(0.3f));
-    WriteBytes(folder / "Engines.ogg", Engines().OggFile(0.3f));
+    for (const Recipe& recipe : recipes)
+        WriteBytes(folder / (std::string(recipe.name) + ".ogg"), MakeSound(recipe).OggFile(0.4f));
+    WriteBytes(folder / "Speech.ogg", Mumble().OggFile(0.3f));
     WriteBytes(game / "Sound" / "FX" / "Environment" / "Subtitles.ogg", TypedLetter().OggFile(0.3f));
 }

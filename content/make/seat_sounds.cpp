@@ -8,14 +8,6 @@
 
 namespace {
 
-struct Recipe {
-    const char* name;
-    float length; // seconds; 0: until the last tone is over
-    float peak;
-    std::vector<Tone> tones;
-    float hall = 0;
-};
-
 // A hum of whole periods with gusts over it: nobody hears where it begins again.
 struct Engine {
     const char* name;
@@ -30,7 +22,8 @@ constexpr Engine engines[] = {
     {"Vantrel/ManeurEngine", 110, 1300, 2.4f, 0.16f},
     {"Vantrel/booster", 41, 300, 2.2f, 0.6f},
     {"Environment/Atmofire", 33, 520, 3, 0.5f},
-    {"Weapons/Flight", 88, 1700, 3, 0.4f},
+    {"Weapons/Flight", 88, 1700, 3, 0.4f}, // of missiles
+    {"../MainMenu/Engines", 41, 260, 1.2f, 0.45f},
 };
 
 Sound MakeEngine(const Engine& engine) {
@@ -44,24 +37,25 @@ Sound MakeEngine(const Engine& engine) {
                                                                      static_cast<float>(i) / SampleRate,
                                                                  1.0f));
     sound.Add(0, 0, hum);
-    for (int i = 0; i < 8; ++i)
-        for (const float side : {-0.5f, 0.5f}) // one after the other they would go from ear to ear
-            sound.Add({0.25f * static_cast<float>(i), 0.9f, engine.air * (1 + 0.02f * side),
-                       engine.air * 1.2f, 0.7f * engine.loudness, Wave::Noise, 0.4f, side});
+    sound.Blow(engine.air, engine.air * 1.2f, 0.7f * engine.loudness);
     sound.SetPeak(engine.peak);
     return sound;
 }
 
-const std::vector<Recipe> warnings = {
-    // they go on until all is well
+const std::vector<Recipe> signs = {
+    // These go on until all is well
     {"Vantrel/FuelEmpty",
      1.2f,
      0.2f,
      {{0, 0.12f, 520, 520, 1, Wave::Bell}, {0.2f, 0.12f, 415, 415, 1, Wave::Bell}}},
-    {"Vantrel/WeAttacked2", 0.7f, 0.22f, {{0, 0.16f, 880, 880, 1}, {0.2f, 0.16f, 660, 660, 1}}},
-};
-
-const std::vector<Recipe> signs = {
+    {"Vantrel/WeAttacked2",
+     0.7f,
+     0.95f,
+     {{0, 0.33f, 880, 880, 1},
+      {0.1f, 0.23f, 880, 880, 0.6f},
+      {0.35f, 0.33f, 660, 660, 1},
+      {0.45f, 0.23f, 660, 660, 0.6f}}},
+    // These are heard once
     {"Vantrel/EnergyEmpty", 0, 0.25f, {{0, 0.3f, 620, 180, 1}, {0, 0.25f, 900, 300, 0.4f, Wave::Noise}}},
     {"Vantrel/WeaponEmpty", 0, 0.25f, {{0, 0.03f, 2400, 1500, 1, Wave::Noise}, {0.06f, 0.05f, 300, 180, 1}}},
     {"Vantrel/AutopilotFail",
@@ -74,19 +68,7 @@ const std::vector<Recipe> signs = {
      {{0, 1.4f, 90, 150, 0.7f, Wave::Sine, 0.3f},
       {0, 1.3f, 700, 1100, 0.5f, Wave::Noise, 0.4f},
       {1.35f, 0.12f, 120, 60, 1.2f}}},
-    {"Weapons/Laser", 0, 0.3f, {{0, 0.28f, 1500, 240, 1}, {0, 0.2f, 2600, 500, 0.35f, Wave::Noise}}, 0.1f},
-    {"Weapons/Bolt", 0, 0.28f, {{0, 0.16f, 900, 160, 1}, {0, 0.08f, 1800, 600, 0.6f, Wave::Noise}}, 0.1f},
-    {"Weapons/Launch",
-     0,
-     0.45f,
-     {{0, 1.1f, 900, 240, 1.2f, Wave::Noise, 0.02f}, {0, 0.5f, 110, 45, 0.9f}},
-     0.2f},
-    {"../Weapons/Redirorofire",
-     0,
-     0.4f,
-     {{0, 0.35f, 140, 45, 1.2f}, {0, 0.25f, 1400, 300, 0.9f, Wave::Noise}},
-     0.25f},
-    {"Weapons/TryLock", 0, 0.2f, {{0, 0.07f, 1250, 1250, 1}}},
+    {"Weapons/TryLock", 0, 0.95f, {{0, 0.08f, 1250, 1250, 1}, {0.024f, 0.056f, 1250, 1250, 0.6f}}},
     {"Weapons/DamagedWeapon", 0, 0.28f, {{0, 0.18f, 1800, 700, 1, Wave::Noise}, {0, 0.1f, 240, 120, 0.8f}}},
     {"Explosions/ChangeGeomery",
      0,
@@ -133,11 +115,11 @@ const std::vector<Recipe> signs = {
      0.35f,
      {{0, 0.5f, 1050, 350, 0.8f, Wave::Bell}, {0, 0.3f, 2200, 700, 0.6f, Wave::Noise}},
      0.3f},
+    {"../CannotSave",
+     0,
+     0.25f,
+     {{0, 0.1f, 233, 233, 1, Wave::Bell}, {0.12f, 0.25f, 185, 185, 1, Wave::Bell}}},
 };
-
-// It can't be done now.
-const Recipe refusal = {
-    "CannotSave", 0, 0.25f, {{0, 0.1f, 233, 233, 1, Wave::Bell}, {0.12f, 0.25f, 185, 185, 1, Wave::Bell}}};
 
 // Somebody attacks, or a missile comes.
 const Recipe attack = {
@@ -145,20 +127,6 @@ const Recipe attack = {
     0.9f,
     0.22f,
     {{0, 0.4f, 520, 780, 1, Wave::Sine, 0.05f}, {0.45f, 0.4f, 520, 780, 1, Wave::Sine, 0.05f}}};
-
-Sound MakeSound(const Recipe& recipe) {
-    float length = recipe.length;
-    for (const Tone& tone : recipe.tones)
-        if (recipe.length <= 0)
-            length = std::max(length, tone.start + tone.length + recipe.hall);
-    Sound sound(length, recipe.length > 0);
-    for (const Tone& tone : recipe.tones)
-        sound.Add(tone);
-    if (recipe.hall > 0)
-        sound.Hall(recipe.hall);
-    sound.SetPeak(recipe.peak);
-    return sound;
-}
 
 } // namespace
 
@@ -169,10 +137,8 @@ void MakeSeatSounds(const Path& game) {
     for (const Engine& engine : engines)
         write(engine.name, MakeEngine(engine));
     WriteBytes(game / "Sound" / "Cabin" / "ambient_00.wav",
-               MakeEngine({"", 50, 240, 0.8f, 0.12f}).WaveFile());
-    for (const auto* recipes : {&warnings, &signs})
-        for (const Recipe& recipe : *recipes)
-            write(recipe.name, MakeSound(recipe));
+               MakeEngine({"", 50, 240, 0.8f, 0.45f}).WaveFile());
+    for (const Recipe& sign : signs)
+        write(sign.name, MakeSound(sign));
     WriteBytes(game / "Sound" / (std::string(attack.name) + ".wav"), MakeSound(attack).WaveFile());
-    WriteBytes(game / "Sound" / (std::string(refusal.name) + ".ogg"), MakeSound(refusal).OggFile(0.3f));
 }

@@ -53,7 +53,7 @@ Sound Sing(const Speech& speech, float pitch) {
         sound.Add({one.start, 0.03f, 2400, 1800, 0.12f, Wave::Noise});
     }
     sound.Hall(0.08f);
-    sound.SetPeak(0.35f);
+    sound.SetLoudness(SpokenLoudness);
     return sound;
 }
 

@@ -22,6 +22,9 @@ struct Speech {
     void Stretch(float seconds); // to another length
 };
 
+// Of all that speaks, and of the phone: nobody needs another volume for the next one.
+constexpr float SpokenLoudness = 0.13f;
+
 Speech Divide(std::string_view text);
 Sound Sing(const Speech& speech, float pitch); // in soft tones, without words
 

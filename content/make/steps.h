@@ -32,6 +32,7 @@ void MakeRoomPictures(const Path& game);
 void MakeNews(const Path& content, const Path& game);
 void MakeHudPictures(const Path& game);
 void MakeSeatSounds(const Path& game);
+void MakeWeaponSounds(const Path& game);
 void MakeSky(const Path& game);
 void MakeHyperspace(const Path& game);
 void MakePlanets(const Path& game);
@@ -52,7 +53,6 @@ void MakeCabinInstruments(const Path& content, const Path& game);
 void MakeStarCharts(const Path& content, const Path& game);
 void MakeMenuSounds(const Path& game);
 void MakeMusic(const Path& game);
-void MakeShipSounds(const Path& game);
 void MakeComputerVoice(const Path& content, const Path& game);
 void MakeVoices(const Path& content, const Path& game);
 void MakeMenuLayouts(const Path& content, const Path& game); // after the pictures, whose sizes they take

@@ -93,6 +93,15 @@ void Sound::Add(const Tone& tone) {
     Add(tone.start, tone.side, samples);
 }
 
+// Gusts that overlap, in both ears at once: one after the other they would go from ear to ear.
+void Sound::Blow(float from, float to, float volume) {
+    constexpr float pause = 0.25f, length = 0.9f;
+    for (int i = 0; static_cast<std::size_t>(pause * static_cast<float>(i) * SampleRate) < Count(); ++i)
+        for (const float side : {-0.5f, 0.5f}) // each with its own noise
+            Add({pause * static_cast<float>(i), length, from * (1 + 0.02f * side), to, volume, Wave::Noise,
+                 0.4f, side});
+}
+
 void Sound::Echo(float seconds, float strength) {
     const auto delay = static_cast<std::size_t>(seconds * SampleRate);
     // The second round of an endless sound hears the echoes of the first.
@@ -138,6 +147,23 @@ void Sound::SetPeak(float peak) {
     for (std::vector<float>& ear : ears)
         for (float& sample : ear)
             sample *= peak / loudest;
+}
+
+void Sound::SetLoudness(float level) {
+    constexpr std::size_t block = SampleRate / 20;
+    double energy = 1e-12, weighted = 1e-12; // a block counts by its own energy
+    for (std::size_t start = 0; start < Count(); start += block) {
+        double part = 0;
+        for (const std::vector<float>& ear : ears)
+            for (std::size_t i = start; i < std::min(start + block, Count()); ++i)
+                part += ear[i] * ear[i];
+        energy += part;
+        weighted += part * part;
+    }
+    const float gain = level / static_cast<float>(std::sqrt(weighted / energy / (2 * block)));
+    for (std::vector<float>& ear : ears)
+        for (float& sample : ear)
+            sample = std::clamp(sample * gain, -1.0f, 1.0f);
 }
 
 void Sound::Master(float level) {
@@ -235,4 +261,18 @@ std::string Sound::OggFile(float quality) const {
     vorbis_comment_clear(&comment);
     vorbis_info_clear(&info);
     return file;
+}
+
+Sound MakeSound(const Recipe& recipe) {
+    float end = recipe.length;
+    for (const Tone& tone : recipe.tones)
+        if (recipe.length <= 0)
+            end = std::max(end, tone.start + tone.length + 2 * recipe.hall + 0.01f);
+    Sound sound(end, recipe.length > 0);
+    for (const Tone& tone : recipe.tones)
+        sound.Add(tone);
+    if (recipe.hall > 0)
+        sound.Hall(recipe.hall);
+    sound.SetPeak(recipe.peak);
+    return sound;
 }

@@ -31,9 +31,11 @@ public:
 
     void Add(const Tone& tone);
     void Add(float seconds, float side, const std::vector<float>& samples);
-    void Echo(float seconds, float strength); // from ear to ear
+    void Blow(float from, float to, float volume); // air, all the time and round the head
+    void Echo(float seconds, float strength);      // from ear to ear
     void Hall(float strength);
-    void SetPeak(float peak); // the loudest sample, 0 to 1
+    void SetPeak(float peak);      // the loudest sample, 0 to 1
+    void SetLoudness(float level); // of what is heard, whatever pauses it has: 0 to 1
     // As loud on the whole as a track that is listened to: quiet passages come up, the loudest are rounded
     // off.
     void Master(float level); // 0 to 1, the mean
@@ -47,3 +49,12 @@ private:
     const bool endless;
     std::vector<float> ears[2];
 };
+
+struct Recipe {
+    const char* name;
+    float length; // seconds, of what goes on at its beginning; 0: until the last tone is over
+    float peak;
+    std::vector<Tone> tones;
+    float hall = 0;
+};
+Sound MakeSound(const Recipe& recipe);

@@ -68,7 +68,7 @@ void MakeRadioCall(const std::string& name, const N5cHandle& lines, const Path& 
         Speech speech = Divide(text);
         const std::vector<float> words = Pronounce(text, voice.options, folder / file);
         Sound sound = words.empty() ? Sing(speech, voice.pitch) : SendByRadio(words);
-        sound.SetPeak(0.5f);
+        sound.SetLoudness(SpokenLoudness);
         WriteBytes(folder / (file + ".ogg"), sound.OggFile(0.25f));
         if (!words.empty()) // the lips keep up with the words
             speech.Stretch(static_cast<float>(words.size()) / SampleRate);
@@ -106,7 +106,7 @@ void MakeVoices(const Path& content, const Path& game) {
         Sound sound(length);
         for (const Tone& tone : tones)
             sound.Add(tone);
-        sound.SetPeak(0.2f); // as loud as who speaks next
+        sound.SetLoudness(SpokenLoudness);
         WriteBytes(game / "Sound" / "Phone" / (std::string(name) + ".wav"), sound.WaveFile());
     }
 }
