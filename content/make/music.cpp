@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <future>
+#include <random>
 #include <sstream>
 #include <string>
 #include <string_view>
@@ -58,7 +59,54 @@ struct Piece {
     float level;
     bool endless;
     std::vector<Section> sections;
+    void (*surroundings)(Sound& sound, float length) = nullptr; // what else is heard in that room
 };
+
+// ---- Rooms
+
+// Things that happen now and then, each at another place and a little higher or lower.
+void Scatter(Sound& sound, float length, float pause, const std::vector<Tone>& things) {
+    std::mt19937 random(static_cast<unsigned>(things.front().from));
+    const auto part = [&random] { return static_cast<float>(random() % 1000) / 1000; };
+    for (float time = pause * part(); time < length; time += pause * (0.4f + 1.2f * part())) {
+        const float side = 1.6f * part() - 0.8f, pitch = 0.85f + 0.3f * part();
+        for (Tone tone : things) {
+            tone.start += time;
+            tone.from *= pitch;
+            tone.to *= pitch;
+            tone.side = side;
+            sound.Add(tone);
+        }
+    }
+}
+
+// Guests, whom nobody understands, and their glasses.
+void FillBar(Sound& sound, float length) {
+    for (const float pitch : {112.0f, 127.0f, 148.0f, 205.0f, 231.0f})
+        Scatter(sound, length, 0.5f,
+                {{0, 0.17f, pitch, pitch * 0.94f, 0.035f, Wave::Pad, 0.04f},
+                 {0.16f, 0.2f, pitch * 1.1f, pitch, 0.04f, Wave::Pad, 0.05f},
+                 {0.02f, 0.3f, pitch * 4.1f, pitch * 3.3f, 0.025f, Wave::Noise, 0.08f}});
+    Scatter(sound, length, 7, {{0, 0.25f, 2900, 2890, 0.03f, Wave::Bell}});
+}
+
+void FillHangar(Sound& sound, float length) {
+    sound.Blow(95, 110, 0.16f);
+    Scatter(sound, length, 9,
+            {{0, 0.7f, 233, 231, 0.09f, Wave::Bell}, {0, 0.1f, 700, 250, 0.12f, Wave::Noise}});
+    Scatter(sound, length, 14, {{0, 1.1f, 1500, 900, 0.05f, Wave::Noise, 0.05f}}); // a valve
+    Scatter(sound, length, 21,
+            {{0, 1.6f, 74, 92, 0.14f, Wave::Pad, 0.5f}, {1.6f, 0.25f, 120, 60, 0.16f}}); // a lift
+}
+
+// A clock that is for sale, and shelves that bear too much.
+void FillShop(Sound& sound, float length) {
+    for (float time = 0; time < length - 0.1f; time += 1)
+        sound.Add({time, 0.03f, std::fmod(time, 2.0f) < 1 ? 1700.0f : 1400.0f, 900, 0.07f, Wave::Noise,
+                   0.001f, 0.6f});
+    Scatter(sound, length, 11, {{0, 0.35f, 210, 260, 0.035f, Wave::Pad, 0.1f}});
+    sound.Blow(160, 170, 0.05f);
+}
 
 const std::vector<Piece> pieces = {
     {"Menu",
@@ -134,7 +182,34 @@ const std::vector<Piece> pieces = {
       {&Rest, Bass | Lead},
       {&Rest, Bass | Ripple | Drums},
       {&Theme, Bass | Drums | Lead | Answer},
-      {&Bridge, Bass | Drums | Ripple | Lead, -1}}},
+      {&Bridge, Bass | Drums | Ripple | Lead, -1}},
+     FillBar},
+    {"Hangar",
+     60,
+     -2,
+     Wave::Sine,
+     0.1f,
+     1,
+     0,
+     "1.......",
+     {"", "", ""},
+     0.1f,
+     true,
+     {{&Rest, Strings}, {&Theme, Strings | Bass}, {&Rest, Strings | Lead | Answer}},
+     FillHangar},
+    {"Shop", // somebody winds up a musical box
+     80,
+     7,
+     Wave::Bell,
+     0.003f,
+     1,
+     0,
+     "1...3...",
+     {"", "", ""},
+     0.07f,
+     true,
+     {{&Rest, Ripple}, {&Theme, Lead | Ripple, 1}, {&Rest, Lead}, {&Bridge, Lead | Bass, 1}},
+     FillShop},
     {"Ground",
      68,
      -5,
@@ -280,6 +355,8 @@ void Perform(const Piece& piece, const Path& folder) {
     Player player(piece, sound);
     for (const Section& section : piece.sections)
         player.Play(section);
+    if (piece.surroundings)
+        piece.surroundings(sound, CountBeats(piece) * 60 / piece.tempo);
     sound.Echo(90 / piece.tempo, 0.22f);
     sound.Hall(0.3f);
     sound.Master(piece.level);
