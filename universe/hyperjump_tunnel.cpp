@@ -47,24 +47,27 @@ public:
         clouds = load("cloud_02.tga");
         flash = load(read("Flash"));
         distortion = load(read("Embm"));
-        if (const std::string file = read("Sound"); !file.empty())
+        if (const std::string file = read("Sound"); !file.empty()) {
             sound = std::make_unique<N5sSoundBuffer>(SoundParameters{file, SOUND_EFFECTS, SOUND_ECHO});
+            sound->SetEcho(60, 50, 150, 190, true); // it rings on when the jump is over
+        }
     }
 
     void Update() override {
-        if (sound && !std::exchange(started, true))
-            sound->Play(true);
         const double now = ClockSeconds();
         const auto time = static_cast<float>(std::clamp(lastUpdate > 0 ? now - lastUpdate : 0, 0.001, 0.3));
         lastUpdate = now;
         position += speed * time;
         elapsed += pace * time;
+        if (sound) {
+            sound->SetVolume(std::min(0.25f + elapsed * 0.1f, 0.9f));
+            if (!std::exchange(started, true))
+                sound->Play(true);
+        }
         TwistOn(time);
     }
 
     void Draw() override {
-        if (sound)
-            sound->SetVolume(0.9f * std::clamp((elapsed - 1) * 0.1f, 0.0f, 1.0f));
         if (screenEffect && elapsed < TunnelFull)
             DrawFlash();
         if (!screenEffect || elapsed > FlashEnd)

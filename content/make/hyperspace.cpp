@@ -111,9 +111,7 @@ Sound Rush() {
                  0.25f * wave(123) * (0.5f + 0.5f * wave(0.5f));
     }
     sound.Add(0, 0, hum);
-    for (int gust = 0; gust < 12; ++gust)
-        sound.Add({static_cast<float>(gust) * 0.5f, 1.8f, 300, gust % 3 == 0 ? 1500.0f : 800.0f, 1.1f,
-                   Wave::Noise, 0.8f, gust % 2 == 0 ? -0.6f : 0.6f});
+    sound.Blow(300, 1000, 0.9f);
     sound.SetPeak(0.6f);
     return sound;
 }
