@@ -8,7 +8,7 @@ void Buzzer::Load() {
     if (!N5sSystem::Get())
         return;
     sound = std::make_unique<N5sSoundBuffer>(SoundParameters{file, SOUND_EFFECTS, SOUND_WHOLE});
-    sound->SetVolume(0.4f);
+    sound->SetVolume(Volume);
 }
 
 void Buzzer::SetPause(float seconds) {

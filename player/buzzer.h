@@ -15,6 +15,7 @@ public:
     void Update(float time);
 
     static constexpr float Silent = -1, Endless = 0;
+    static constexpr float Volume = 0.4f;
 
     bool IsHeard() const { return sound && sound->IsPlaying(); }
     float GetPlayedPart() const; // 0 to 1

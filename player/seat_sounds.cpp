@@ -93,5 +93,5 @@ void SeatSounds::Update() {
     const float fuel = ship.GetFuel();
     SetLevel(FuelEmpty, fuel > 0.00001f && fuel < 0.05f ? 1 : 0);
     SetLevel(Alarm, ship.warnings.IsAlarmed() ? 1 : 0);
-    SetLevel(HeatAlarm, ship.warnings.IsHot() ? 1 : 0);
+    SetLevel(HeatAlarm, ship.warnings.IsHot() ? Buzzer::Volume : 0); // the same file
 }
