@@ -22,6 +22,7 @@ MultiplayerPage::MultiplayerPage(Menu& menu, MenuKit& kit)
     protocols = build.AddList<N5wListBox>("List_box_", 0);
     nameBox = build.AddEditBox("edit_box_");
     MenuBuilder::Outline(*nameBox);
+    window->line = nameBox;
 }
 
 bool MultiplayerPage::OnCommand(int command) {

@@ -75,6 +75,8 @@ TEST_F(Multiplayer, AGameWantsAConnectionAndAName) {
     ClickRow(1);
     Click("Join");
     EXPECT_TRUE(Reads("Type a name first."));
+    Type(48); // B, while another button is lit
+    EXPECT_EQ(Find<N5wEditBox>()->GetText(), "b");
     SetName(32);
     Click("Host");
     EXPECT_TRUE(Reads("A name has 31 letters at most."));
