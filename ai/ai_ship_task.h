@@ -75,11 +75,9 @@ public:
     };
     struct WayLimits {
         float minimumHeight = 0;                            // metres above the ground
-        double avoidRadius = 0;                             // metres around the location's centre; 0 for none
         const TArray<TVector<double>>* keepClear = nullptr; // points that obstacles leave free
     };
-    // The way to somewhere around obstacles, the ground and the planet. At first the clearance is that of
-    // the direct way.
+    // The way to somewhere around obstacles and hills. At first the clearance is that of the direct way.
     Way FlyToward(const N5mVector& offset, float clearance, const WayLimits& limits);
     Way FlyToward(const N5mVector& offset, float clearance) { return FlyToward(offset, clearance, {}); }
 

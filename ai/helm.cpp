@@ -14,7 +14,7 @@ namespace {
 constexpr int TurningChannels[] = {PitchUp, PitchDown, YawLeft, YawRight};
 
 // Moves a channel towards what is wanted by no more than the change.
-void Drive(ShipEngine& engine, ShipEngine& other, float wanted, float change) {
+void Work(ShipEngine& engine, ShipEngine& other, float wanted, float change) {
     other.current = 0;
     engine.MoveTo(wanted, change);
     engine.current = std::min(engine.current, engine.maximum);
@@ -151,7 +151,7 @@ void Helm::TurnToward(const N5mVector& direction, bool isHard) {
         const auto change = [&](const ShipEngine& engine) {
             return isHard ? engine.maximum : engine.Change(time);
         };
-        effort > 0 ? Drive(up, down, effort, change(up)) : Drive(down, up, -effort, change(down));
+        effort > 0 ? Work(up, down, effort, change(up)) : Work(down, up, -effort, change(down));
     };
     turn(seen.y, -turning.x, PitchUp, PitchDown);
     turn(-seen.x, -turning.y, YawLeft, YawRight);

@@ -46,8 +46,7 @@ public:
         time += ship.game.clock.frameTime;
         if (distance > 25000 || (!passed && time > 20 && distance > 20000))
             return LeaveWorld(*this);
-        Arrival arrival;
-        arrival.radius = 1000;
+        constexpr Arrival arrival{.radius = 1000};
         if (passed)
             SteerToPoint(GetPlaceAhead(ship, 10000), arrival);
         else
@@ -79,9 +78,7 @@ public:
         constexpr float far = 50000;
         if (GetDistance(ship, ship.game.GetPlayer()) > far)
             return LeaveWorld(*this);
-        Arrival arrival;
-        arrival.radius = 1000;
-        SteerToPoint(GetPlaceAhead(ship, far), arrival);
+        SteerToPoint(GetPlaceAhead(ship, far), {.radius = 1000});
         return false;
     }
 };

@@ -7,7 +7,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 // Where a pilot flies, and how he gets around what is in the way.
 
@@ -106,32 +105,6 @@ public:
         }
     }
 
-    // Along the horizon, and the more steeply up, the deeper the ship is already. To a goal that lies in it
-    // the last part of the way leads down.
-    void AvoidBody(double radius) {
-        constexpr double above = 0.05, deep = 10000, touching = 100; // radians, and metres
-        const double height = position.Length(), room = height - radius;
-        if (radius <= 0 || room >= way.clearance)
-            return;
-        const double ahead = -position.DotWith(Widen(way.heading)); // to the point nearest to the centre
-        const double last = std::min(0.05 * radius, 200'000.0);
-        const TVector<double> lowest =
-            position + Widen(way.heading) * std::clamp(ahead, 0.0, std::max(distance - last, 0.0));
-        if (room >= 0 && lowest.Length() > radius - touching)
-            return;
-        const double horizon = std::asin(std::min(radius / height, 1.0)),
-                     up = std::clamp(-room / deep, 0.0, 1.0) * std::numbers::pi / 2;
-        const auto angle = static_cast<float>(std::min(horizon + above + up, std::numbers::pi));
-        // To a goal behind it any side is right, but who went to the right of his nose would turn for ever.
-        const N5mVector down = WithLength(position.ToFloat(), -1),
-                        nose = ToWorld(ship.GetOrientation(), {0, 0, 1});
-        constexpr float steep = 0.99f;
-        if (way.heading.DotWith(down) <= std::cos(angle)) // it leads up more steeply
-            return;
-        way.heading = PassBy(down, way.heading, angle, std::abs(nose.DotWith(down)) < steep ? nose : right);
-        offset = way.heading * distance;
-    }
-
     // A careful autopilot looks ahead from all corners of the ship.
     void LookAhead() {
         constexpr float reach = 1000, margin = 1.2f;
@@ -198,7 +171,6 @@ AIShipTask::Way AIShipTask::FlyToward(const N5mVector& offset, float clearance, 
     WayFinder finder(ship, offset, clearance);
     if (hasGround)
         finder.FollowGround();
-    finder.AvoidBody(limits.avoidRadius);
     finder.AvoidObstacles(limits, *this); // those on the way that it really takes
     const dmShip* record = ship.GetShipRecord();
     if (record && record->AdvancedAutopilot)

@@ -54,9 +54,9 @@ public:
             StartRun(above);
             sinceDropped = 0;
         }
-        speedLimit = runs ? -1 : 100;
-        Arrival arrival;
-        arrival.radius = runs ? 500 : std::max(current->GetRadius(), 20.0f);
+        Arrival arrival{.radius = 500};
+        if (!runs)
+            arrival = {.radius = std::max(current->GetRadius(), 20.0f), .speedLimit = 100};
         if (!SteerToPoint(runs ? runEnd : above, arrival))
             return false;
         if (runs)

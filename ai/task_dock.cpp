@@ -146,11 +146,8 @@ private:
             hasBerth = true;
             berth = station.FindBerth(ship);
         }
-        Arrival arrival;
-        arrival.radius = 100;
-        arrival.speed = 10;
-        arrival.turnsFirst = true;
-        if (hasBerth && !SteerToPoint(station.ToLocation(berth), arrival))
+        if (hasBerth &&
+            !SteerToPoint(station.ToLocation(berth), {.radius = 100, .speed = 10, .turnsFirst = true}))
             return;
         owner->Decelerate();
         SetAfterburnerWanted(false);
@@ -159,12 +156,8 @@ private:
     }
 
     void Approach(Exterior& station) {
-        speedLimit = -1;
-        Arrival arrival;
-        arrival.radius = 200;
-        arrival.speed = DockingSpeed;
-        arrival.turnsFirst = true;
-        if (SteerToPoint(station.ToLocation(station.GetEntry()), arrival))
+        if (SteerToPoint(station.ToLocation(station.GetEntry()),
+                         {.radius = 200, .speed = DockingSpeed, .turnsFirst = true}))
             stage = 1;
         constexpr double near = 2000;
         const TVector<double> first = station.ToLocation(station.GetCheckPoints()[0].position);
@@ -178,12 +171,12 @@ private:
         const std::size_t last = points.size() > 1 ? points.size() - 2 : 0;
         const std::size_t next = std::min(stage - 1, last);
         station.ShowNextCheckPoint(static_cast<int>(next));
-        speedLimit = DockingSpeed * static_cast<float>(last - next + 1);
-        Arrival arrival;
-        arrival.radius = std::max(points[next].radius, 5.0f);
-        arrival.speed = speedLimit;
-        arrival.turnsFirst = true;
-        const bool passed = SteerToPoint(station.ToLocation(points[next].position), arrival);
+        const float speed = DockingSpeed * static_cast<float>(last - next + 1);
+        const bool passed = SteerToPoint(station.ToLocation(points[next].position),
+                                         {.radius = std::max(points[next].radius, 5.0f),
+                                          .speed = speed,
+                                          .speedLimit = speed,
+                                          .turnsFirst = true});
         SetAfterburnerWanted(false);
         if (passed) {
             ++stage;

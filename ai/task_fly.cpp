@@ -27,10 +27,8 @@ public:
             destination = {};
         }
         constexpr float closest = 20; // metres: nearer than that nobody stops
-        Arrival arrival;
-        arrival.radius = std::max(radius, closest);
-        arrival.speed = 0;
-        if (SteerToPoint(point.GetWorldPosition(GetShip().game.starSystem.get()), arrival)) {
+        if (SteerToPoint(point.GetWorldPosition(GetShip().game.starSystem.get()),
+                         {.radius = std::max(radius, closest), .speed = 0})) {
             status = Completed;
             Post("Fly");
         }

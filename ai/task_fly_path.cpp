@@ -11,6 +11,7 @@
 #include "world/ship.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -26,19 +27,18 @@ public:
             return Arrive();
         const TVector<double> target = GetPlace(next);
         const bool isLast = next + 1 == points.size();
+        Arrival arrival{.minimumHeight = height};
         if (isLast || strict) {
-            Arrival arrival;
             constexpr float closest = 20; // metres: nearer than that nobody stops, or gets in passing
             arrival.radius = std::max(radius, closest);
-            arrival.speed = isLast ? 0 : AnySpeed;
-            arrival.minimumHeight = height;
-            if (!SteerToPoint(target, arrival))
-                return false;
-            if (isLast)
-                return Arrive();
-        } else if (!SteerAlongPath(target, direction, projection, height)) {
-            return false;
+            arrival.speed = isLast ? 0 : Arrival::AnySpeed;
+            if (speedLimit >= 0)
+                arrival.speedLimit = speedLimit;
         }
+        if (!Passes(target) && !SteerToPoint(target, arrival))
+            return false;
+        if (isLast)
+            return Arrive();
         TellPoint(target);
         ++next;
         BeginLeg();
@@ -79,7 +79,15 @@ private:
         GetShip().game.vm->PostEvent(event);
     }
 
-    // A point is passed when the ship goes through the plane that lies there across the way to the next one.
+    // Through the plane that lies there across the way to the next one.
+    bool Passes(const TVector<double>& point) {
+        if (strict || next + 1 == points.size())
+            return false;
+        const float before =
+            std::exchange(projection, (point - GetShip().GetPosition()).ToFloat().DotWith(direction));
+        return before * projection <= 0;
+    }
+
     void BeginLeg() {
         if (next + 1 >= points.size())
             return;
@@ -93,8 +101,9 @@ private:
     N5mVector direction; // of the way behind the next point
     float projection = 0;
     float radius = 0;
-    float height = 1000; // the least one above the ground
-    bool strict = false; // it must come near each point
+    float height = 1000;   // the least one above the ground
+    float speedLimit = -1; // metres per second; below 0 there is none
+    bool strict = false;   // it must come near each point
 };
 
 } // namespace

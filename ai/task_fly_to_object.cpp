@@ -81,16 +81,13 @@ private:
     }
 
     bool Approach() {
-        Arrival arrival;
-        arrival.speed = 0;
-        if (!hovers) {
-            arrival.radius =
-                radius < 0 ? std::max(1000.0f, target->GetRadius() + 1500) : std::max(radius, 20.0f);
-            return SteerToPoint(target.ToLocation(offset), arrival);
-        }
+        const float closest =
+            radius < 0 ? std::max(1000.0f, target->GetRadius() + 1500) : std::max(radius, 20.0f);
+        if (!hovers)
+            return SteerToPoint(target.ToLocation(offset), {.radius = closest, .speed = 0});
         constexpr float near = 100;
-        arrival.radius = StandsOnGround() ? near : GetDistanceBeside();
-        if (!SteerToPoint(StandsOnGround() ? FindPlaceBeside() : target->GetPosition(), arrival))
+        if (!SteerToPoint(StandsOnGround() ? FindPlaceBeside() : target->GetPosition(),
+                          {.radius = StandsOnGround() ? near : GetDistanceBeside(), .speed = 0}))
             return false;
         if (!IsLoading())
             return true;
@@ -169,10 +166,7 @@ public:
         if (state != TaskTarget::Live)
             return false;
         TVector<double> aim = target.ToLocation(displacement);
-        Arrival arrival;
-        arrival.radius = 200;
-        arrival.speed = 0;
-        arrival.minimumHeight = 500;
+        Arrival arrival{.radius = 200, .speed = 0, .minimumHeight = 500};
         if (const auto* leader = dynamic_cast<const Ship*>(target.Get())) {
             if (leader->altitude < 700)
                 aim += Widen(leader->GetWayUp() * 500);
@@ -214,12 +208,10 @@ public:
         if (stage == 1 && way.Length() > elsewhere)
             return End(); // the other gate is in the same location
         const float side = ToBody(target->GetOrientation(), way).y < 0 ? -1 : 1;
-        Arrival arrival;
         if (stage == 0) {
-            arrival.radius = 200;
-            if (SteerToPoint(target.ToLocation({0, 600 * side, 0}), arrival))
+            if (SteerToPoint(target.ToLocation({0, 600 * side, 0}), {.radius = 200}))
                 stage = 1;
-        } else if (SteerToPoint(target->GetPosition(), arrival)) {
+        } else if (SteerToPoint(target->GetPosition(), {})) {
             return End();
         }
         if (stage != 0 || way.Length() <= far)

@@ -40,11 +40,11 @@ public:
             return false;
         const Ball* const ball = FindBall();
         FootballWeapon* const gun = FindGun();
-        Arrival arrival;
-        arrival.minimumHeight = 0;
-        arrival.radius = !ball ? 800 : gun ? 2 * ball->GetRadius() : 0;
-        arrival.speed = ball ? AnySpeed : 0;
-        SteerToPoint(ball ? ChoosePlace(*field, *ball, !gun) : field->GetCentre(), arrival);
+        if (ball)
+            SteerToPoint(ChoosePlace(*field, *ball, !gun),
+                         {.radius = gun ? 2 * ball->GetRadius() : 0, .minimumHeight = 0});
+        else
+            SteerToPoint(field->GetCentre(), {.radius = 800, .speed = 0, .minimumHeight = 0});
         if (ball && gun)
             Shoot(*field, *ball, *gun);
         return false;

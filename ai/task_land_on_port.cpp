@@ -85,11 +85,8 @@ private:
         if (isOut)
             return false;
         if (place.z < 0) {
-            const TVector<double> goal =
-                port.ToLocation(WithLength(aside, 2 * reach) + N5mVector{0, 0, place.z});
-            Arrival arrival;
-            arrival.turnsFirst = true; // he would fly up into it
-            SteerToPoint(goal, arrival);
+            SteerToPoint(port.ToLocation(WithLength(aside, 2 * reach) + N5mVector{0, 0, place.z}),
+                         {.turnsFirst = true}); // or he would fly up into it
             return true;
         }
         HoldStill();
@@ -145,11 +142,7 @@ private:
             }
             spot = port.GetParkingPlacePosition(parkingPlace);
         }
-        Arrival arrival;
-        arrival.radius = 12;
-        arrival.speed = 10;
-        arrival.minimumHeight = 300;
-        return SteerToPoint(port.ToLocation(spot + above), arrival);
+        return SteerToPoint(port.ToLocation(spot + above), {.radius = 12, .speed = 10, .minimumHeight = 300});
     }
 
     TaskTarget target;

@@ -120,7 +120,7 @@ bool WingMember::CanComeAlong(const Ship& to, const N5mVector& way) {
     const float near = 1000 + to.GetSpeed() * (BurnsPhotons(to) ? 10 : 1);
     if (way.Length() >= near)
         return false;
-    const float ahead = 10 * GetShip().GetSpeed() + GetOrbitalWay(0); // until it would stand
+    const float ahead = 10 * GetShip().GetSpeed() + drive.GetOrbitalWay(0); // until it would stand
     slides = true;
     const bool isFree = IsWayFree(way) && IsWayFree(ToWorld(to.GetOrientation(), {0, 0, ahead}));
     slides = false;
