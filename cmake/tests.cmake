@@ -16,7 +16,7 @@ target_precompile_headers(test_headers PRIVATE ${PRECOMPILED_HEADERS} <array> <a
   <optional> <span> <thread> <gtest/gtest.h>)
 
 # Those that take longest do so in parts side by side.
-set(LONG_TESTS interiors story stations games universe planets saves walk)
+set(LONG_TESTS flights interiors story stations games universe planets saves walk)
 set(MOST_PARTS 5)
 
 function(tarn_test name)

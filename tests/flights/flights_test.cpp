@@ -1,0 +1,424 @@
+#include "objects/physics/sphere_tests.h"
+#include "stations/station_kinds.h"
+#include "tests/ai/space.h"
+#include "tests/flights/worlds.h"
+#include "tests/support/settings.h"
+#include "world/station.h"
+#include "world/station_info.h"
+
+#include <functional>
+#include <iostream>
+#include <map>
+#include <numbers>
+
+// The autopilot flies from everywhere to everywhere: from the ground up to 3000 kilometres, to points, ships,
+// docks, ports and the ground, in light, heavy and laden ships, at 10 to 200 frames a second. What each
+// flight is like follows from its seed.
+//
+// A few are flown unless somebody has more time: TARN_ROUNDS=2 flies thousands, TARN_SEED=604 one of them and
+// tells of each second.
+
+namespace {
+
+enum Goal { Point, Object, Hover, Land, Leader, Dock, Port, GoalCount };
+constexpr const char* GoalNames[] = {"a point",  "a ship", "beside a ship", "the ground",
+                                     "a leader", "a dock", "a port"};
+
+struct Journey {
+    int seed;
+    const WorldKind* world;
+    double from, to, angle; // metres above the ground or the sea, and degrees between them
+    int goal, framesASecond;
+    const char* kind;
+    float load; // times what the ship weighs
+    bool isPlayer;
+    int engine; // with which it flies already; -1 for none
+};
+
+std::ostream& operator<<(std::ostream& out, const Journey& journey) {
+    return out << journey.seed << " " << journey.world->name << ", " << journey.from / 1000 << " to "
+               << journey.to / 1000 << " km, " << journey.angle << " degrees, to " << GoalNames[journey.goal]
+               << ", " << (journey.isPlayer ? "" : "somebody's ") << (journey.load > 1 ? "laden " : "")
+               << journey.kind << " at " << journey.framesASecond << " frames a second";
+}
+
+constexpr int SeedsInRound = 100'000;
+
+void ListRound(int round, std::vector<Journey>& journeys) {
+    int seed = round * SeedsInRound;
+    for (const WorldKind& world : Worlds)
+        for (const double from : world.heights)
+            for (const double to : world.heights)
+                for (const double angle : world.radius < 10000 ? std::vector<double>{0, 0.15, 1, 6, 35, 179}
+                                                               : std::vector<double>{0, 0.05, 0.3, 2}) {
+                    Random random(static_cast<std::uint32_t>(seed) * 2654435761u);
+                    for (int i = 0; i < 8; ++i)
+                        random.Next();
+                    const auto pick = [&](int count) { return random.Next() * count / (Random::Max + 1); };
+                    const bool hasGround = world.map, hasAir = world.kind == WorldKind::Planet;
+                    int goal = pick(GoalCount);
+                    if (to < 300 && goal != Point)
+                        goal = Land;
+                    else if (to < 5000 && goal >= Leader) // they stand higher
+                        goal = Object;
+                    else if (to < 100'000 && hasAir && goal >= Dock)
+                        goal = Object;
+                    if (goal == Land && !hasGround)
+                        goal = Point;
+                    const int rate = pick(20), kind = pick(10);
+                    const bool isPlayer = pick(6) != 0, isLaden = pick(4) == 0 && isPlayer;
+                    const int motion = pick(10);
+                    if (angle != 0 || from != to)
+                        journeys.push_back({seed, &world, from, to, angle, goal,
+                                            rate < 11   ? 20
+                                            : rate < 16 ? 10
+                                            : rate < 19 ? 60
+                                                        : 200,
+                                            kind < 5   ? "Kestrel"
+                                            : kind < 9 ? "Mule"
+                                                       : "Goshawk",
+                                            isLaden ? 3.0f : 1.0f, isPlayer,
+                                            motion < 5 || from < 1000 ? -1
+                                            : motion < 7              ? +FwdPlanetary
+                                                                      : +FwdOrbital});
+                    ++seed;
+                }
+}
+
+std::vector<Journey> ListJourneys() {
+    constexpr std::size_t each = 97; // of a round
+    const int rounds = GetTestSetting("TARN_ROUNDS", 0), wanted = GetTestSetting("TARN_SEED", -1);
+    std::vector<Journey> all, some;
+    for (int round = std::max(wanted, 0) / SeedsInRound, last = round + std::max(rounds, 1); round < last;
+         ++round)
+        ListRound(round, all);
+    for (std::size_t i = 0; i < all.size(); ++i)
+        if (rounds > 0 || (wanted < 0 ? i % each == 0 : all[i].seed == wanted))
+            some.push_back(all[i]);
+    return some;
+}
+
+// The player's ship, or somebody's, which keeps how hard it was hit.
+struct Traveller final : Ship {
+    using Ship::Ship;
+    bool IsPlayer() const override { return isPlayer; }
+    bool IsComputerControlled() const override { return !isPlayer || GetAI().GetTaskCount() > 0; }
+    float GetMass() const override { return load * Ship::GetMass(); }
+    bool OnCollision(const N5mVector& impact, const RayHit& hit) override {
+        hardest = std::max(hardest, impact.Length());
+        return Ship::OnCollision(impact, hit);
+    }
+    bool isPlayer = true;
+    float load = 1, hardest = 0;
+};
+
+// A station as a ball, with a way in.
+struct Station final : Exterior {
+    using Exterior::Exterior;
+    ~Station() override { Unload(); }
+    static constexpr double Size = 300;
+    bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                     CollisionKinds) override {
+        hit.collidable = this;
+        hit.surfaceVelocity = {};
+        return (start - GetPosition()).Length() >= Size &&
+               IntersectSegmentSphere(GetPosition(), Size, start, end, hit.point, hit.normal);
+    }
+    bool TestSphere(const Sweep& sweep, SweepHit& hit) override {
+        hit = {.centre = GetPosition(), .radius = Size, .collidable = this};
+        return SegmentHitsSphere(GetPosition(), Size + sweep.radius, sweep.start, sweep.end);
+    }
+    bool GetBounds(TVector<double>& centre, double& radius) const override {
+        centre = GetPosition();
+        radius = Size;
+        return true;
+    }
+    float GetRadius() const override { return Size; }
+    bool CollidesWith(PhysicalObject&) override { return true; }
+};
+
+// A port's deck. Its Z axis is up.
+struct Deck final : PortBase, Collidable {
+    using PortBase::PortBase;
+    ~Deck() override { Unload(); }
+    int GetParkingPlaceCount() const override { return 3; }
+    N5mVector GetParkingPlacePosition(int index) const override {
+        return {60.0f * static_cast<float>(index) - 60, 80, 0};
+    }
+    N5mVector GetExitPosition() const override { return {}; }
+    bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                     CollisionKinds) override {
+        const N5mVector from = ToBody(GetOrientation(), (start - GetPosition()).ToFloat()),
+                        to = ToBody(GetOrientation(), (end - GetPosition()).ToFloat());
+        if (from.z < 0 || to.z >= 0)
+            return false;
+        const float part = from.z / (from.z - to.z);
+        const N5mVector met = from + (to - from) * part;
+        hit.collidable = this;
+        hit.point = start + (end - start) * static_cast<double>(part);
+        hit.normal = ToWorld(GetOrientation(), {0, 0, 1});
+        hit.surfaceVelocity = {};
+        return std::abs(met.x) < 200 && std::abs(met.y) < 200;
+    }
+    bool TestSphere(const Sweep& sweep, SweepHit& hit) override {
+        constexpr float size = 280;
+        hit = {.centre = GetPosition(), .radius = size, .collidable = this};
+        return SegmentHitsSphere(GetPosition(), size + sweep.radius, sweep.start, sweep.end);
+    }
+};
+
+class Flights : public PilotsSpace, public testing::WithParamInterface<Journey> {
+protected:
+    Flights()
+        : journey(GetParam())
+        , random(static_cast<std::uint32_t>(journey.seed)) {
+        SeedRandom(static_cast<std::uint32_t>(journey.seed * 7 + 1));
+        for (int i = 0; i < 5; ++i)
+            random.Next();
+        solver.RemoveCollidable(&static_cast<Planet&>(*game.starSystem).ball);
+        if (journey.world->map)
+            solver.AddCollidable(FindGround());
+        game.starSystem = std::make_unique<World>(*journey.world, FindGround(), place);
+        place.Type = journey.world->kind == WorldKind::Planet  ? dmPlanet::Earth
+                     : journey.world->kind == WorldKind::Moon  ? dmPlanet::Small
+                     : journey.world->kind == WorldKind::Giant ? dmPlanet::Gigant
+                                                               : dmPlanet::Star;
+        const double angle = journey.angle * std::numbers::pi / 180;
+        up = PickDirection();
+        TVector<double> side;
+        up.Cross(side, PickDirection()).Normalize();
+        aside = side.ToFloat();
+        start = up * GetHeight(up, journey.from);
+        upThere = up * std::cos(angle) + side * std::sin(angle);
+        goal = upThere * GetHeight(upThere, journey.goal == Land ? 0 : journey.to);
+    }
+    ~Flights() override {
+        game.DeleteAllTasks();
+        if (FindGround())
+            solver.RemoveCollidable(FindGround());
+    }
+
+    // They take long to make, and all flights over one share it.
+    PlanetGround* FindGround() const {
+        static std::map<std::string, std::unique_ptr<PlanetGround>> grounds;
+        const WorldKind& world = *journey.world;
+        if (!world.map)
+            return nullptr;
+        auto& ground = grounds[world.name];
+        if (!ground)
+            ground = std::make_unique<PlanetGround>(
+                std::string(GAME_FOLDER "/Universe/Alba/") + world.map + "/", world.radius * 1000,
+                world.number, world.kind == WorldKind::Moon ? GroundMap::Rock : GroundMap::Ground);
+        return ground.get();
+    }
+
+    double PickFraction() { return random.Next() / static_cast<double>(Random::Max); }
+    TVector<double> PickDirection() {
+        for (;;) {
+            const double x = 2 * PickFraction() - 1, y = 2 * PickFraction() - 1, z = 2 * PickFraction() - 1;
+            if (const double length = std::hypot(x, y, z); length <= 1 && length >= 0.1)
+                return TVector<double>{x, y, z} * (1 / length);
+        }
+    }
+
+    // From the centre. High up nobody minds the hills.
+    double GetHeight(const TVector<double>& way, double height) const {
+        constexpr double high = 20'000;
+        const double sea = journey.world->radius * 1000;
+        return sea + height +
+               (FindGround() && height <= high ? high - FindGround()->GetAltitude(way * (sea + high)) : 0);
+    }
+
+    template <class Class>
+    Class& Add(const std::string& kind, const char* name, const TVector<double>& at, const N5mVector& nose) {
+        dmShipInfo*& type = types[kind];
+        if (!type) {
+            auto made = std::make_unique<dmShipInfo>();
+            made->Name = kind.c_str();
+            made->Model = (CONTENT_FOLDER "/files/Models/" + kind + "/" + kind + ".ini").c_str();
+            made->AITable = CONTENT_FOLDER "/files/AI/vantrels.n5c";
+            type = made.get();
+            world.AddEquipment(std::move(made));
+        }
+        Class& ship = AddShip<Class>(AddRecord(*type, name));
+        ship.SetPosition(at);
+        ship.SetOrientation(Face(nose, at));
+        return ship;
+    }
+
+    // Upright there.
+    static N5mQuaternion Face(const N5mVector& nose, const TVector<double>& at) {
+        N5mVector side = Cross(WithLength(at.ToFloat(), 1), nose);
+        if (side.Length() < 0.01f)
+            side = Cross({0.3f, 0.5f, 0.8f}, nose);
+        side = WithLength(side, 1);
+        return N5mQuaternion().FromMatrix({side, Cross(nose, side), nose, {}}).NormalizeInPlace();
+    }
+
+    template <class Class, class Record>
+    Class& Open(std::unique_ptr<Record> record) {
+        record->Name = "goal";
+        auto* const made = new Class(game);
+        game.AddTask(made);
+        made->SetSynchronous(true);
+        made->InitFromDescription(place.AddObject(std::move(record)));
+        if (!made->IsLoaded())
+            made->Load({});
+        made->SetPosition(goal);
+        solver.AddCollidable(made);
+        return *made;
+    }
+
+    void OpenDock() {
+        std::string points = "[CheckPoints]\n";
+        for (const auto& [number, away, radius] : {std::tuple{0, 500, 20}, {1, 800, 20}, {2, 1100, 40}}) {
+            const std::string point = "CheckPoint" + std::to_string(number);
+            points += point + "X=0\n" + point + "Y=0\n" + point + "Z=-" + std::to_string(away) + "\n" +
+                      point + "Radius=" + std::to_string(radius) + "\n";
+        }
+        EXPECT_TRUE(File("dock.ini", "wb").Write(points));
+        auto type = std::make_unique<dmStationInfo>();
+        type->Name = "dock";
+        type->Model = "dock.ini";
+        auto record = std::make_unique<dmStation>();
+        record->typeRecord = type.get();
+        world.AddEquipment(std::move(type));
+        Open<Station>(std::move(record)).SetCheckPointsEnabled(true);
+    }
+
+    void OpenPort() {
+        const N5mVector z = upThere.ToFloat(), x = WithLength(Cross({0.3f, 0.5f, 0.8f}, z), 1);
+        Open<Deck>(std::make_unique<dmPort>())
+            .SetOrientation(N5mQuaternion().FromMatrix({x, Cross(z, x), z, {}}).NormalizeInPlace());
+    }
+
+    // Sets up what it is to fly to, and gives the order for it.
+    std::string PrepareGoal() {
+        char point[200];
+        std::snprintf(point, sizeof point, "vector(%.3f,%.3f,%.3f)", goal.x, goal.y, goal.z);
+        switch (journey.goal) {
+        case Point:
+            return std::string("'Fly', {'Radius' => 300, 'Point' => ") + point + "}";
+        case Land:
+            return std::string("'LandOnObject', {'Point' => ") + point + "}";
+        case Dock:
+            OpenDock();
+            return "'Dock', {'Target' => 'goal'}";
+        case Port:
+            OpenPort();
+            return "'LandOnPort', {'Target' => 'goal'}";
+        default:
+            break;
+        }
+        target = &Add<Ship>(journey.goal == Leader ? "Kestrel" : "Mule", "goal", goal, aside);
+        target->SetPhysicsEnabled(false);
+        if (journey.goal != Leader)
+            return std::string("'FlyToObject', {'Target' => 'goal'") +
+                   (journey.goal == Hover ? ", 'Hover' => true}" : "}");
+        const double rise = 0.3 * PickFraction();
+        const float speed = journey.to < 100'000   ? 60
+                            : PickFraction() < 0.7 ? 60
+                            : PickFraction() < 0.7 ? 200
+                                                   : 2000;
+        motion = WithLength(aside + (up * (journey.to < 100'000 ? 0 : rise)).ToFloat(), speed);
+        return "'Follow', {'Target' => 'goal', 'Displacement' => vector(250,0,-500)}";
+    }
+
+    // Unless it would have no chance.
+    void SetMoving(Traveller& ship, const N5mVector& nose) {
+        if (journey.engine < 0)
+            return;
+        const bool isOrbital = journey.engine == FwdOrbital;
+        const TVector<double> way = Widen(nose) * ((isOrbital ? 60'000.0 : 2000.0) * journey.load);
+        const double lowest = std::clamp(-start.DotWith(way) / way.LengthSquared(), 0.0, 1.0),
+                     solid = journey.world->kind == WorldKind::Giant ? 27'000
+                             : !journey.world->map                   ? 0
+                             : journey.world->radius > 100           ? 9000
+                                                                     : 500;
+        if ((start + way * lowest).Length() < journey.world->radius * 1000 + solid ||
+            (goal - start).Length() < 2 * way.Length())
+            return;
+        ShipEngine& engine = ship.GetEngine(journey.engine);
+        engine.current =
+            engine.maximum * (isOrbital ? std::clamp(game.starSystem->SpaceFactor(start), 0.0f, 1.0f) : 1);
+        ship.SetVelocity(nose * engine.current);
+    }
+
+    // Three times what somebody without any care would need, generously.
+    double GetPatience(float speed) const {
+        const bool hasAir = journey.world->kind == WorldKind::Planet;
+        const double margin = game.starSystem->AvoidanceMargin(),
+                     top = (journey.world->radius + margin) * 1000, from = std::max(start.Length(), top),
+                     to = std::max(goal.Length(), top), angle = journey.angle * std::numbers::pi / 180,
+                     straight = (goal - start).Length(), free = std::acos(top / from) + std::acos(top / to),
+                     way = angle <= free ? straight
+                                         : std::sqrt(from * from - top * top) +
+                                               std::sqrt(to * to - top * top) + top * (angle - free);
+        const bool beginsLow = hasAir && start.Length() < top, endsLow = hasAir && goal.Length() < top;
+        const bool isThroughAir = beginsLow && endsLow && (straight < 60'000 || !journey.isPlayer);
+        return 3 * (30 + 20 * journey.load + std::min(straight, 6000.0) / speed * journey.load +
+                    (isThroughAir ? straight / speed : way / 8000 + 100 * beginsLow + 100 * endsLow) +
+                    (journey.goal == Land   ? 60
+                     : journey.goal >= Dock ? 90
+                                            : 0));
+    }
+
+    const Journey journey;
+    Random random;
+    TVector<double> start, goal, up, upThere; // the last two: away from the ground at both ends
+    N5mVector aside, motion;                  // the latter: of whom it follows
+    Ship* target = nullptr;
+    std::map<std::string, dmShipInfo*> types;
+};
+
+} // namespace
+
+TEST_P(Flights, EndWell) {
+    N5mVector nose = PickDirection().ToFloat();
+    if (journey.from < 5000 && nose.DotWith(up.ToFloat()) < 0)
+        nose = nose - up.ToFloat() * (1.2f * nose.DotWith(up.ToFloat())); // not into the ground
+    if (journey.from < 400)
+        nose = aside;
+    nose = WithLength(nose, 1);
+    auto& ship = Add<Traveller>(journey.kind, "me", start, nose);
+    ship.isPlayer = journey.isPlayer;
+    ship.load = journey.load;
+    const std::string order = PrepareGoal();
+    SetMoving(ship, nose);
+    Order(ship, order);
+
+    const double patience = GetPatience(ship.GetEngine(FwdPlanetary).maximum);
+    const bool tells = GetTestSetting("TARN_SEED", -1) >= 0;
+    double time = 0, inPlaceFor = 0, away = 0;
+    FlyAt(journey.framesASecond, patience, [&] {
+        const float frame = game.clock.frameTime;
+        if (tells && std::floor(time) != std::floor(time + frame))
+            std::cout << time << " s: " << ship.altitude << " m high, " << away << " m away, "
+                      << ship.GetSpeed() << " m/s\n";
+        time += frame;
+        ship.Refuel();
+        if (target) {
+            goal += Widen(motion) * frame;
+            target->SetPosition(goal);
+            target->SetVelocity(motion);
+        }
+        away = (ship.GetPosition() - goal).Length();
+        const float speed = motion.Length();
+        const bool follows = away < 6000 && std::abs(ship.GetSpeed() - speed) < 100 + 0.15 * speed;
+        inPlaceFor = journey.goal == Leader && follows ? inPlaceFor + frame : 0;
+        const bool hovers = journey.goal == Hover && away < 1500 && ship.GetSpeed() < 15;
+        return !ship.IsExploded() && ship.altitude >= -3 && inPlaceFor <= 5 && !hovers &&
+               ship.GetAI().GetTaskCount() > 0;
+    });
+    std::cout << journey << ": " << std::lround(time) << " s" << std::endl;
+    EXPECT_FALSE(ship.IsExploded());
+    EXPECT_LT(time, patience);
+    EXPECT_LT(ship.hardest, 20) << "metres per second against something";
+    EXPECT_EQ(ship.GetDamageRatio(), 0);
+    EXPECT_LT(away, journey.goal == Leader                         ? 6000
+                    : journey.goal == Land || journey.goal >= Dock ? 1500
+                                                                   : 3500);
+}
+
+INSTANTIATE_TEST_SUITE_P(Everywhere, Flights, testing::ValuesIn(ListJourneys()),
+                         [](const auto& test) { return std::to_string(test.param.seed); });
