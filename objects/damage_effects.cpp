@@ -69,6 +69,21 @@ void SwitchTexture::EndRender() {
     covered.clear();
 }
 
+// ---- Parts
+
+void BreakPart::BindModel() { part = GetOwnerObject().GetModelNode() ? FindPart() : nullptr; }
+
+void BreakPart::ShapeModel(bool damaged) const {
+    if (part)
+        part->enabled = !damaged;
+}
+
+N5tNode* BreakPart::FindNamedPart() const {
+    constexpr const char* name = "oblomki_part";
+    N5tNode* const own = GetModelNode() ? GetModelNode()->FindByName(name) : nullptr;
+    return own ? own : GetOwnerObject().GetModelNode()->FindByName(name);
+}
+
 // ---- Models
 
 void SwitchModel::Read(const N5String& file, const N5String& section, const N5String& key) {

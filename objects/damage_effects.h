@@ -52,6 +52,20 @@ struct SwitchBumpTexture : SwitchTexture {
         : SwitchTexture(1) {}
 };
 
+// A part of the model breaks off. Which one, and what is seen of it, each owner says.
+class BreakPart : public DamageSystem::Effect {
+public:
+    void ShapeModel(bool damaged) const override;
+    void BindModel() override;
+    void UnbindModel() override { part = nullptr; }
+
+protected:
+    virtual N5tNode* FindPart() const = 0; // the node's own "oblomki_part", or what takes its place
+    N5tNode* FindNamedPart() const;        // of the node if it has one, else of all of the model
+
+    N5tNode* part = nullptr;
+};
+
 // Another shape of the node's model, where its first child is a switch: the effect's key says which, counted
 // from 1. The first is the one of an intact node.
 class SwitchModel : public DamageSystem::Effect {
@@ -59,8 +73,7 @@ public:
     void Read(const N5String& file, const N5String& section, const N5String& key) override;
     void SwitchOn(const N5mVector&) override;
     void SwitchOff() override;
-    void BeginRender() override { Select(selection); }
-    void EndRender() override { Select(Intact); }
+    void ShapeModel(bool damaged) const override { Select(damaged ? selection : Intact); }
 
 private:
     static constexpr int Intact = 1;

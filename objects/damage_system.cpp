@@ -136,7 +136,7 @@ int DamageSystem::FindNearestNodeIf(const N5mVector& point,
 // ---- Every frame. Effects may repair or destroy their own node meanwhile.
 
 template <class Do>
-void DamageSystem::ForEachActive(Do action) {
+void DamageSystem::ForEachActive(Do action) const {
     for (const auto& node : nodes) {
         for (unsigned i = 0; applyEffects && i < node->activeLevels; ++i)
             for (const auto& effect : node->levels[i].effects)
@@ -157,13 +157,32 @@ void DamageSystem::Update(float time) {
     ForEachActive([time](Effect& effect) { effect.Update(time); });
 }
 void DamageSystem::BeginRender() {
+    ShapeModel(true);
     ForEachActive([](Effect& effect) { effect.BeginRender(); });
 }
 void DamageSystem::EndRender() {
     ForEachActive([](Effect& effect) { effect.EndRender(); });
+    ShapeModel(false);
 }
 void DamageSystem::Render() {
     ForEachActive([](Effect& effect) { effect.Render(); });
+}
+
+void DamageSystem::ShapeModel(bool damaged) const {
+    shapes += damaged ? 1 : -1;
+    if (shapes == (damaged ? 1 : 0))
+        ForEachActive([damaged](const Effect& effect) { effect.ShapeModel(damaged); });
+}
+
+DamageSystem::Shape::Shape(const LiveObject& object)
+    : system(object.GetDamageSystem()) {
+    if (system)
+        system->ShapeModel(true);
+}
+
+DamageSystem::Shape::~Shape() {
+    if (system)
+        system->ShapeModel(false);
 }
 
 void DamageSystem::UpdateNodePositions() {

@@ -46,8 +46,9 @@ public:
         virtual void SwitchOn(const N5mVector& /*hitPoint*/) {}
         virtual void SwitchOff() {}
 
-        virtual void Update(float /*time*/) {} // these four while it is on
-        virtual void BeginRender() {}          // around the drawing of the owner's model
+        virtual void Update(float /*time*/) {}             // these five while it is on
+        virtual void ShapeModel(bool /*damaged*/) const {} // or as it was; see Shape
+        virtual void BeginRender() {}                      // around the drawing of the owner's model
         virtual void EndRender() {}
         virtual void Render() {} // what it draws besides, once a frame
 
@@ -128,6 +129,19 @@ public:
         N5mVector localPosition;
     };
 
+    // All objects of a type share one model. As long as this lives, it has the shape of one of them: what
+    // that has lost isn't there. Whoever draws a model, or asks what is met there, holds one.
+    class Shape {
+    public:
+        explicit Shape(const LiveObject& object);
+        ~Shape();
+        Shape(const Shape&) = delete;
+        Shape& operator=(const Shape&) = delete;
+
+    private:
+        const DamageSystem* const system;
+    };
+
     explicit DamageSystem(LiveObject& owner)
         : owner(owner) {}
     DamageSystem(const DamageSystem&) = delete;
@@ -168,12 +182,14 @@ private:
     void ReadLevel(Node& node, Level& level, const N5String& file, const N5String& section,
                    const std::string& prefix, std::span<const EffectKind> kinds);
     template <class Do>
-    void ForEachActive(Do action);
+    void ForEachActive(Do action) const;
+    void ShapeModel(bool damaged) const;
     template <class Do>
     void ForEachEffect(Do action);
 
     N5String file, section;
     std::vector<std::unique_ptr<Node>> nodes;
+    mutable int shapes = 0; // that live
 };
 
 // How far gone a node is, 0 to 1 and beyond: what it has taken of what its energy armour and armour can take.

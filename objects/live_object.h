@@ -12,6 +12,7 @@
 #include <memory>
 
 class Collidable;
+class DamageSystem;
 class GameScene;
 class GuidedMissile;
 class MultitargetObject;
@@ -153,6 +154,7 @@ public:
     // ---- Fighting
 
     virtual MultitargetObject* GetMultitarget() { return nullptr; }
+    virtual const DamageSystem* GetDamageSystem() const { return nullptr; } // see DamageSystem::Shape
     virtual bool IsShieldOn() const { return false; }
     virtual float GetArmourCoef() const { return 1; }
     virtual float GetDamageCoef() const { return 1; }

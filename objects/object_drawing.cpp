@@ -1,6 +1,7 @@
 #include "engine/render/device.h"
 #include "engine/render/material.h"
 #include "engine/render/node.h"
+#include "objects/damage_system.h"
 #include "objects/draw_in_air.h"
 #include "objects/flight/dynamic_ship.h"
 #include "objects/game_scene.h"
@@ -166,6 +167,7 @@ void LiveObject::RenderTransparent(int) {
         return 0;
     };
     device.SetRenderState(D3DRS_TEXTUREFACTOR, 0xFFFFFFFF);
+    const DamageSystem::Shape shape(*this);
     node->Draw(DrawWithCallback, &callback);
     device.SetRenderState(D3DRS_BLENDOP, D3DBLENDOP_ADD);
     device.SetRenderState(D3DRS_SRCBLEND, D3DBLEND_SRCALPHA);

@@ -1,6 +1,7 @@
 #include "objects/object_shadow.h"
 
 #include "engine/render/device.h"
+#include "objects/damage_system.h"
 #include "objects/live_object.h"
 
 #include <algorithm>
@@ -25,6 +26,7 @@ void ObjectShadow::Draw(LiveObject& caster, LiveObject& receiver, const N5mVecto
     receiving->SetTexture("texture0", shadow);
     receiving->SetFloat("fStrength", strength);
     const DrawCallback callback = DrawWithShadowEffect(*receiving, toReceiver * place * cast.toPicture);
+    const DamageSystem::Shape shape(receiver);
     receiver.GetModelNode()->Draw(DrawWithCallback, &callback);
 }
 

@@ -4,7 +4,6 @@
 #include "engine/core/ini_cache.h"
 #include "engine/render/nodes.h"
 #include "engine/script/vm.h"
-#include "objects/damage_effects.h"
 #include "objects/game_scene.h"
 #include "objects/physics/body_frame.h"
 #include "ships/ship_events.h"
@@ -79,22 +78,13 @@ void DamageShipSystem::SwitchOff() { GetShip(*this).GetParts().systems.SetDamage
 // ---- Parts
 
 // The model can say what breaks. Else it is the node, as it looks while it is intact.
-static N5tNode* FindBreakingPart(N5tNode& model, N5tNode* node) {
-    constexpr const char* name = "oblomki_part";
-    N5tNode* part = node ? node->FindByName(name) : nullptr;
-    if (!part)
-        part = model.FindByName(name);
-    if (part || !node)
-        return part;
+N5tNode* ExplodePart::FindPart() const {
+    N5tNode *const named = FindNamedPart(), *const node = GetModelNode();
+    if (named || !node)
+        return named;
     const auto* shapes = dynamic_cast<const N5tSwitch*>(node->firstChild);
     N5tNode* const intact = shapes ? shapes->firstChild : nullptr;
     return intact && intact->firstChild ? intact->firstChild : node;
-}
-
-void ExplodePart::BindModel() {
-    N5tNode* const model = GetShip(*this).GetModelNode();
-    part = model ? FindBreakingPart(*model, GetModelNode()) : nullptr;
-    isSolid = part && part->collidable;
 }
 
 void ExplodePart::SwitchOn(const N5mVector& hitPoint) {
@@ -105,13 +95,6 @@ void ExplodePart::SwitchOn(const N5mVector& hitPoint) {
     const TVector<double> place = ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), hitPoint));
     MegaExplosion::Start(ship.game, place, size, ship.GetVelocity());
     ship.ThrowPieces(part, speed);
-}
-
-void ExplodePart::Show(bool on) const {
-    if (!part)
-        return;
-    part->enabled = on;
-    part->collidable = on && isSolid;
 }
 
 // ---- Lights

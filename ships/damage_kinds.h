@@ -1,6 +1,6 @@
 #pragma once
 
-#include "objects/damage_system.h"
+#include "objects/damage_effects.h"
 
 #include <span>
 
@@ -25,18 +25,12 @@ private:
 };
 
 // A part of the model breaks off: a group "oblomki_part", of the node if it has one, or all of the node.
-class ExplodePart : public DamageSystem::Effect {
+class ExplodePart : public BreakPart {
 public:
     void SwitchOn(const N5mVector& hitPoint) override;
-    void BeginRender() override { Show(false); }
-    void EndRender() override { Show(true); }
-    void BindModel() override;
-    void UnbindModel() override { part = nullptr; }
 
 private:
-    void Show(bool on) const;
-    N5tNode* part = nullptr;
-    bool isSolid = false;
+    N5tNode* FindPart() const override;
 };
 
 // A light goes dark; the key's value says which, counted from 0.

@@ -110,6 +110,7 @@ public:
 
     void ThrowPieces(N5tNode* root, float speed); // null: of the whole model
     bool IsExploded() const override { return exploded; }
+    const DamageSystem* GetDamageSystem() const override;
     void Explode() override;               // once
     void ExplodeBy(LiveObject* destroyer); // who may have gone
     virtual void OnRammed(const Ship* by); // too hard; null: by one of another machine

@@ -163,13 +163,14 @@ LiveObject* Ship::GetAttacker() const { return parts->damage.lastAttacker.Get();
 const Collidable* Ship::GetMet() const { return parts->damage.met; }
 LiveObject* Ship::GetDestroyer() const { return parts->damage.destroyer.Get(); }
 
+const DamageSystem* Ship::GetDamageSystem() const { return &parts->damage.system; }
+
 // The pieces take the model's place.
 void Ship::BreakUp() {
     constexpr float speed = 40; // metres per second
     N5tNode* const model = GetModelNode();
-    parts->damage.system.BeginRender(); // hides what it has lost
+    const DamageSystem::Shape shape(*this);
     ThrowPieces(model ? model->FindByName("oblomki_hull") : nullptr, speed);
-    parts->damage.system.EndRender();
     SetVisible(false);
 }
 

@@ -287,10 +287,7 @@ bool Ship::TestSegment(const TVector<double>& from, const TVector<double>& end, 
     if (!IntersectSphereBox(GetPosition(), radius, start, end) ||
         !SegmentHitsSphere(GetPosition(), radius, start, end))
         return false;
-    parts->damage.system.BeginRender(); // without what it has lost
-    const bool isMet = IntersectModel(*this, *model, start, end, hit);
-    parts->damage.system.EndRender();
-    if (!isMet || (end - start).DotWith(Widen(hit.normal)) > 0)
+    if (!IntersectModel(*this, *model, start, end, hit) || (end - start).DotWith(Widen(hit.normal)) > 0)
         return false;
     hit.collidable = this;
     hit.surfaceVelocity = GetVelocity();

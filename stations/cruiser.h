@@ -44,6 +44,7 @@ public:
     bool SetNodeEnergyArmour(int node, float damage);
     void Explode() override;
     bool IsDestroyed() const { return destroyed; }
+    const DamageSystem* GetDamageSystem() const override { return &armour.system; }
     bool IsForceFieldOn() const { return forceField; } // for tests
 
     // ---- Flight and weapons

@@ -56,6 +56,7 @@ void Cruiser::Explode() {
     weapons.StopAll();
     if (N5tNode* model = GetModelNode()) {
         N5tNode* const breaking = model->FindByName("oblomki_hull");
+        const DamageSystem::Shape shape(*this);
         BreakObject(*this, breaking ? *breaking : *model, speed, true);
     }
     if (GetDescription())

@@ -182,9 +182,8 @@ void Port::Explode() {
     MegaExplosion::Start(game, GetPosition(), 2 * GetRadius(), {}, MegaExplosion::OfStation);
     if (N5tNode* model = GetModelNode()) {
         N5tNode* const debris = model->FindByName("oblomki_hull");
-        armour.system.BeginRender(); // hides what it has lost
+        const DamageSystem::Shape shape(*this);
         BreakObject(*this, debris ? *debris : *model, speed, true);
-        armour.system.EndRender();
     }
     SetVisible(false);
     if (GetDescription())

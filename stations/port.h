@@ -37,6 +37,7 @@ public:
     void ApplyHit(const N5mVector& point, float damage, float energyShare); // the place in its own frame
     LiveObject* GetLastAttacker() const { return lastAttacker; }            // while a hit is dealt with
 
+    const DamageSystem* GetDamageSystem() const override { return &armour.system; }
     const std::vector<std::unique_ptr<TowerGuns>>& GetTowers() const { return towers.GetAll(); }
     void RetargetTowers(); // after the targets of its record have changed
 

@@ -65,20 +65,8 @@ void StationPart::SwitchOn(const N5mVector& hitPoint) {
     MegaExplosion::Start(station->game,
                          station->GetPosition() + Widen(ToWorld(station->GetOrientation(), place)),
                          node->radius);
-    if (N5tNode* const part = FindPart())
+    if (part)
         BreakObject(*station, *part, speed, false);
-}
-
-N5tNode* StationPart::FindPart() const {
-    constexpr const char* name = "oblomki_part";
-    N5tNode* const part = GetModelNode() ? GetModelNode()->FindByName(name) : nullptr;
-    N5tNode* const model = GetOwnerObject().GetModelNode();
-    return part || !model ? part : model->FindByName(name);
-}
-
-void StationPart::Show(bool on) const {
-    if (N5tNode* const part = FindPart())
-        part->enabled = on;
 }
 
 // ---- Lights

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "effects/puffs.h"
-#include "objects/damage_system.h"
+#include "objects/damage_effects.h"
 #include "ships/ship_fires.h"
 
 #include <memory>
@@ -43,15 +43,12 @@ private:
 };
 
 // An explosion, and pieces of the hull that fly off: those of the node "oblomki_part".
-class StationPart : public DamageSystem::Effect {
+class StationPart : public BreakPart {
 public:
     void SwitchOn(const N5mVector& hitPoint) override;
-    void BeginRender() override { Show(false); }
-    void EndRender() override { Show(true); }
 
 private:
-    N5tNode* FindPart() const;
-    void Show(bool on) const;
+    N5tNode* FindPart() const override { return FindNamedPart(); }
 };
 
 // A lamp of the hull goes dark; the key's value says which, counted from 0.

@@ -32,7 +32,7 @@ struct Hit {
 template <class AskSelf, class AskChild>
 N5tNode* NearestHit(N5tNode& node, const N5mVector& p0, const N5mVector& p1, float sphereRadius, Hit& nearest,
                     N5mMatrix matrix, AskSelf askSelf, AskChild askChild) {
-    if (!node.collidable)
+    if (!node.collidable || !node.enabled)
         return nullptr;
     node.ToLocalSpace(matrix);
     const N5mVector a = Point(p0, matrix), b = Point(p1, matrix);

@@ -108,7 +108,7 @@ public:
     N5String name;
     N5mVector centre; // of the sphere round everything below, in the parent's space; a group's in its own
     float radius;
-    int enabled = 1; // 0: nothing of the tree is drawn from here
+    int enabled = 1; // 0: from here on nothing of the tree is there: it is neither drawn nor met
     int collidable = 0;
 
     N5tNode* previous = nullptr;

@@ -79,14 +79,14 @@ void N5tSwitch::Draw(DWORD flags, DrawExtra extra) {
 
 N5tNode* N5tSwitch::IntersectSegment(const N5mVector& p0, const N5mVector& p1, N5mVector& hitPoint,
                                      N5mVector& hitNormal, const N5mMatrix& toParent) {
-    N5tNode* child = Selected();
+    N5tNode* child = enabled ? Selected() : nullptr;
     return child ? child->IntersectSegment(p0, p1, hitPoint, hitNormal, toParent) : nullptr;
 }
 
 N5tNode* N5tSwitch::IntersectSweptSphere(const N5mVector& p0, const N5mVector& p1, float sphereRadius,
                                          N5mVector& hitPoint, N5mVector& hitNormal,
                                          const N5mMatrix& toParent) {
-    N5tNode* child = Selected();
+    N5tNode* child = enabled ? Selected() : nullptr;
     return child ? child->IntersectSweptSphere(p0, p1, sphereRadius, hitPoint, hitNormal, toParent) : nullptr;
 }
 
@@ -98,7 +98,7 @@ N5tReference::N5tReference(std::uint32_t kind, const N5String& name, const N5mVe
 template <class Ask>
 auto N5tReference::AskTarget(Ask ask) {
     using Answer = decltype(ask(*target));
-    if (!target || busy)
+    if (!enabled || !target || busy)
         return Answer();
     busy = true;
     const struct Visit {
@@ -109,8 +109,6 @@ auto N5tReference::AskTarget(Ask ask) {
 }
 
 void N5tReference::Draw(DWORD flags, DrawExtra extra) {
-    if (!enabled)
-        return;
     AskTarget([&](N5tNode& node) {
         DevPushWorldMatrix(local, 1);
         node.Draw(flags, extra);

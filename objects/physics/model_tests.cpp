@@ -1,6 +1,7 @@
 #include "objects/physics/model_tests.h"
 
 #include "engine/render/node.h"
+#include "objects/damage_system.h"
 #include "objects/live_object.h"
 #include "objects/physics/body_frame.h"
 #include "objects/physics/sphere_tests.h"
@@ -17,6 +18,7 @@ bool IntersectModel(const LiveObject& object, N5tNode& model, const TVector<doub
         return offset.TransformPoint(offset, rotation).ToFloat();
     };
     N5mVector point, normal;
+    const DamageSystem::Shape shape(object);
     if (!model.IntersectSegment(toModel(start), toModel(end), point, normal, {}))
         return false;
     hit.point = object.GetPosition() + Widen(ToWorld(object.GetOrientation(), point));
