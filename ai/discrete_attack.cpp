@@ -95,12 +95,12 @@ const AttackTable::Level* DiscreteAttack::GetLevel() const {
 }
 
 bool DiscreteAttack::IsTargetLost() const {
-    return !target || !target->GetDescription() || !TargetChoice::IsWhole(*target) || HasPeace();
+    return !target || !target->GetDescription() || target->IsExploded() || HasPeace();
 }
 
-// Whoever attacks all enemies leaves the one alone with whom a script has made peace.
+// Whoever fights enemies leaves the one alone who isn't any more. Who was told to attack somebody does it.
 bool DiscreteAttack::HasPeace() const {
-    return multipleTargets && target && !TargetChoice(GetShip()).IsEnemy(*target);
+    return foundEnemy && targets.empty() && target && !GetShip().Fights(*target);
 }
 
 void DiscreteAttack::SetTarget(LiveObject* newTarget) {
@@ -114,6 +114,7 @@ void DiscreteAttack::SetTarget(LiveObject* newTarget) {
         targetPoint = MultitargetObject::None;
     }
     hadTarget = newTarget != nullptr;
+    foundEnemy = newTarget && ship.Fights(*newTarget);
     if (newTarget)
         ReadTable();
 }
@@ -130,7 +131,7 @@ void DiscreteAttack::ForgetLostTargets() {
     std::erase_if(targets, [](ObjectRefEx& listed) {
         listed.Resolve();
         return listed.GetState() == ObjectRefEx::Gone ||
-               (listed.GetObject() && !TargetChoice::IsWhole(*listed.GetObject()));
+               (listed.GetObject() && listed.GetObject()->IsExploded());
     });
 }
 
@@ -160,7 +161,7 @@ bool DiscreteAttack::IsDone() const {
 bool DiscreteAttack::UpdateTarget() {
     bool decided = false;
     LiveObject* found = SelectTarget(decided);
-    if (found && !TargetChoice::IsWhole(*found))
+    if (found && found->IsExploded())
         found = nullptr;
     if (found || decided || (hadTarget && (!target || HasPeace())))
         SetTarget(found);

@@ -76,6 +76,7 @@ private:
     std::optional<AttackManeurs> maneurs; // as soon as the task has a ship
     LiveObjectPointer target;
     bool hadTarget = false;           // that is gone unless `target` says otherwise
+    bool foundEnemy = false;          // as such he chose it
     std::vector<ObjectRefEx> targets; // those that were named
     bool multipleTargets = false;
     N5String system;

@@ -45,11 +45,6 @@ float TargetChoice::GetScore(const TVector<double>& place) const {
     return 2 * way.Length() - nose.DotWith(way);
 }
 
-bool TargetChoice::IsWhole(const LiveObject& object) {
-    const auto* ship = dynamic_cast<const Ship*>(&object);
-    return !ship || !ship->IsExploded();
-}
-
 bool TargetChoice::HasPart(LiveObject& object, std::string_view part) {
     const MultitargetObject* const parts = object.GetMultitarget();
     return parts && !part.empty() && parts->GetTargetGroupByName(part) != MultitargetObject::None;
@@ -64,16 +59,11 @@ AttackTable::Target TargetChoice::GetKind(const LiveObject& object) {
     return record && record->OnGround ? AttackTable::Ground : AttackTable::Cruiser;
 }
 
-bool TargetChoice::IsEnemy(const LiveObject& object) const {
-    const dmLocationObject *own = ship.GetDescription(), *its = object.GetDescription();
-    return its && its->Hostility == (own && own->Hostility == Enemy ? Friend : Enemy);
-}
-
 template <class Accepts>
 LiveObject* TargetChoice::FindEnemy(Accepts accepts) const {
     Best best(*this);
     for (LiveObject* object : AllCollection<LiveObject>::Array)
-        if (IsEnemy(*object) && accepts(*object) && IsWhole(*object))
+        if (ship.Fights(*object) && accepts(*object))
             best.Look(*object);
     return best.found;
 }

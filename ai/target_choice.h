@@ -29,8 +29,6 @@ public:
 
     // ---- What a target is
 
-    bool IsEnemy(const LiveObject& object) const;
-    static bool IsWhole(const LiveObject& object); // no ship that exploded
     static bool HasPart(LiveObject& object, std::string_view part);
     static AttackTable::Target GetKind(const LiveObject& object);
 

@@ -148,6 +148,14 @@ void LiveObject::Destroy() {
     LeaveSolver();
 }
 
+// ---- Fighting
+
+// Its orders may say more: whoever takes no side has silent guns, but may be told to attack.
+bool LiveObject::Fights(const LiveObject& other) const {
+    const dmLocationObject *own = GetDescription(), *its = other.GetDescription();
+    return own && its && its->Hostility == (own->Hostility == Enemy ? Friend : Enemy) && other.IsWhole();
+}
+
 // ---- Missiles. Launchers come and go while they are told.
 
 void LiveObject::SetStealth(bool on) {

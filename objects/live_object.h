@@ -153,6 +153,13 @@ public:
 
     // ---- Fighting
 
+    // Whom it may shoot at: whoever is on the side that it fights, as long as he is whole. Pilots, guns,
+    // mines and what flies by itself ask in each frame: peace holds in the middle of a burst.
+    virtual bool Fights(const LiveObject& other) const;
+    virtual bool IsExploded() const { return false; } // a ship that is only a wreck
+    bool IsWhole() const { return !IsExploded() && !IsBeingRemoved(); }
+    virtual bool IsGuestOf(const LiveObject& /*host*/) const { return false; } // on its decks, in its halls
+
     virtual MultitargetObject* GetMultitarget() { return nullptr; }
     virtual const DamageSystem* GetDamageSystem() const { return nullptr; } // see DamageSystem::Shape
     virtual bool IsShieldOn() const { return false; }

@@ -110,6 +110,7 @@ public:
 
     void ThrowPieces(N5tNode* root, float speed); // null: of the whole model
     bool IsExploded() const override { return exploded; }
+    bool IsGuestOf(const LiveObject& host) const override;
     const DamageSystem* GetDamageSystem() const override;
     void Explode() override;               // once
     void ExplodeBy(LiveObject* destroyer); // who may have gone

@@ -294,6 +294,12 @@ bool Ship::TestSegment(const TVector<double>& from, const TVector<double>& end, 
     return true;
 }
 
+bool Ship::IsGuestOf(const LiveObject& host) const {
+    const auto* const exterior = dynamic_cast<const Exterior*>(&host);
+    return dynamic_cast<const LiveObject*>(GetCollidable()) == &host ||
+           (exterior && parts->docking.IsWithin(*exterior));
+}
+
 // A wing flies close together; with the player it keeps half the usual distance.
 float Ship::GetBerth(const LiveObject* steered) const {
     if (GetPhysicalGroup() == NoGroup)

@@ -57,10 +57,8 @@ void ShipTowerAI::Update(float time) {
 }
 
 bool ShipTowerAI::IsEnemy(const LiveObject& object) const {
-    const int side = ship.GetShipRecord()->Hostility;
-    const dmLocationObject* const record = object.GetDescription();
-    return side != Neutral && record && record->kind == ObjectKind::Ship &&
-           record->Hostility == EnemyOf(side) && !IsWreck(object);
+    return ship.GetShipRecord()->Hostility != Neutral && ship.Fights(object) &&
+           object.GetDescription()->kind == ObjectKind::Ship;
 }
 
 // Near ones rather than far ones, and what others can't reach: those behind the tower at rest.

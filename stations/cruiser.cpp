@@ -146,9 +146,7 @@ void Cruiser::Update() {
     for (const auto& line : approachLights)
         line->Advance(time);
     towers.MountWeapons();
-    towers.Update(
-        time, [this](const TowerGuns& tower) { return MayFire(tower); },
-        [this](const LiveObject& object) { return IsEnemy(object); });
+    towers.Update(time, [this](const TowerGuns& tower) { return MayFire(tower); });
     weapons.Update();
 }
 
@@ -160,9 +158,10 @@ void Cruiser::SetThrust(float newThrust) {
 
 // ---- Towers
 
-bool Cruiser::IsEnemy(const LiveObject& object) const {
-    return targets.IsEmpty() ? object.GetDescription()->Hostility == EnemyOf(GetDescription()->Hostility)
-                             : targets.Contains(&object);
+// The record may name its targets; else all enemies are.
+bool Cruiser::Fights(const LiveObject& other) const {
+    return targets.IsEmpty() ? LocalObjectAnimation::Fights(other)
+                             : targets.Contains(&other) && other.IsWhole();
 }
 
 bool Cruiser::MayFire(const TowerGuns& tower) const {

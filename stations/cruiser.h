@@ -52,6 +52,7 @@ public:
     float GetThrust() const { return thrust; } // 0 to 2
     void SetThrust(float newThrust);
     Weapons& GetWeapons() { return weapons; }
+    bool Fights(const LiveObject& other) const override;
     const std::vector<std::unique_ptr<TowerGuns>>& GetTowers() const { return towers.GetAll(); }
     void RetargetTowers(); // after the targets of its record have changed
 
@@ -90,7 +91,6 @@ private:
     int FindNodeAt(const TVector<double>& place) const; // of the armour
     int GetTargetNode(int index) const;
     int FindSystemNear(const TVector<double>& place) const; // among those that it has
-    bool IsEnemy(const LiveObject& object) const;
     bool MayFire(const TowerGuns& tower) const;
     void PostSystemDamage(int system) const;
 

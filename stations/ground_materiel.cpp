@@ -95,7 +95,7 @@ void GroundMateriel::ChooseTarget(const TArray<dmLocationObject*>& objects) {
 
 static LiveObject* FindLiveObject(const dmLocationObject& record) {
     LiveObject* const object = FindObjectByDescription(record);
-    return object && !object->IsBeingRemoved() && !IsWreck(*object) ? object : nullptr;
+    return object && object->IsWhole() ? object : nullptr;
 }
 
 void GroundMateriel::TakeNextFromList() {
@@ -164,7 +164,7 @@ void GroundMateriel::Fight(float time) {
     constexpr float patience = 3; // seconds, then it looks for a better one
     if (target.IsNull())
         target = FindSavedTarget(GetRecord()->TargetName);
-    const bool isGone = target.IsNull() || target->IsBeingRemoved() || IsWreck(*target.Get());
+    const bool isGone = target.IsNull() || !target->IsWhole();
     targetTime += time;
     if (order == Attack) {
         if (isGone)
@@ -189,10 +189,8 @@ void GroundMateriel::SetTarget(LiveObject* object) {
 
 // Either those on the ground or those above it.
 bool GroundMateriel::IsEnemy(const LiveObject& object) const {
-    const dmLocationObject* const record = object.GetDescription();
     const auto* placed = dynamic_cast<const ArtificialObject*>(&object);
-    return record && record->Hostility == EnemyOf(GetRecord()->Hostility) &&
-           (placed && placed->IsOnGround()) == GetType()->OnGroundTargets && !IsWreck(object);
+    return Fights(object) && (placed && placed->IsOnGround()) == GetType()->OnGroundTargets;
 }
 
 void GroundMateriel::FindTarget() {

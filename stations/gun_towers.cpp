@@ -81,10 +81,10 @@ void GunTowers::MountWeapons() {
         tower->MountWeapons();
 }
 
-void GunTowers::Update(float time, const MayFire& mayFire, const std::function<bool(LiveObject&)>& isEnemy) {
+void GunTowers::Update(float time, const MayFire& mayFire) {
     for (const auto& tower : towers)
         if (tower->IsManned() || mayFire(*tower))
-            tower->Update(time, isEnemy);
+            tower->Update(time);
         else
             tower->StopFiring();
 }

@@ -27,7 +27,7 @@ public:
     void MountWeapons(); // these look where their towers do
 
     using MayFire = std::function<bool(const TowerGuns&)>;
-    void Update(float time, const MayFire& mayFire, const std::function<bool(LiveObject&)>& isEnemy);
+    void Update(float time, const MayFire& mayFire);
     void ForgetTargets();
 
 private:

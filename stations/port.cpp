@@ -117,9 +117,7 @@ void Port::Update() {
     armour.system.Update(time);
     for (const auto& line : approachLights)
         line->Advance(time);
-    towers.Update(
-        time, [mayFire = MayFire()](const TowerGuns&) { return mayFire; },
-        [this](const LiveObject& object) { return IsEnemy(object); });
+    towers.Update(time, [mayFire = MayFire()](const TowerGuns&) { return mayFire; });
     weapons.Update(); // in slow frames shots would go to where the target was
 }
 
@@ -141,12 +139,12 @@ bool Port::MayFire() const {
 }
 
 // The record may name its targets; else all enemies are.
-bool Port::IsEnemy(const LiveObject& object) const {
+bool Port::Fights(const LiveObject& other) const {
     const dmPort* const record = GetPortRecord();
-    if (!record || !object.GetDescription())
-        return false;
-    return record->Targets.IsEmpty() ? object.GetDescription()->Hostility == EnemyOf(record->Hostility)
-                                     : record->Targets.IndexOf(object.GetDescription()->Name) >= 0;
+    if (!record || record->Targets.IsEmpty())
+        return PortBase::Fights(other);
+    const dmLocationObject* const its = other.GetDescription();
+    return its && record->Targets.IndexOf(its->Name) >= 0 && other.IsWhole();
 }
 
 void Port::Render(DWORD flags, DrawExtra extra) {

@@ -37,6 +37,7 @@ public:
     void ApplyHit(const N5mVector& point, float damage, float energyShare); // the place in its own frame
     LiveObject* GetLastAttacker() const { return lastAttacker; }            // while a hit is dealt with
 
+    bool Fights(const LiveObject& other) const override;
     const DamageSystem* GetDamageSystem() const override { return &armour.system; }
     const std::vector<std::unique_ptr<TowerGuns>>& GetTowers() const { return towers.GetAll(); }
     void RetargetTowers(); // after the targets of its record have changed
@@ -87,7 +88,6 @@ private:
     void BindModel();
     void ChooseShotTests();
     bool MayFire() const;
-    bool IsEnemy(const LiveObject& object) const;
     double GetPlayerDistance() const; // metres; 0 without a player
 
     N5String dataFile;

@@ -18,9 +18,11 @@ void SpaceMine::Update() {
     const auto* const type = record ? dynamic_cast<const dmSpaceMineInfo*>(record->typeRecord) : nullptr;
     if (!type || IsBeingRemoved())
         return;
-    if (target.IsNull())
+    if (target.IsNull()) {
         target = FindSavedTarget(record->TargetName);
-    if (!target.IsNull() && !IsEnemy(*target.Get())) // a script may have made peace
+        foundEnemy = !target.IsNull() && Fights(*target.Get());
+    }
+    if (!target.IsNull() && (foundEnemy ? !Fights(*target.Get()) : target->IsBeingRemoved()))
         target = {};
     const bool reaches =
         !target.IsNull() && (target->GetPosition() - GetPosition()).Length() <= type->EffectiveDistance;
@@ -37,17 +39,20 @@ void SpaceMine::Search(dmSpaceMine& record, const dmSpaceMineInfo& type) {
     record.ElapsedTime = 0;
     record.TargetName = {};
     for (LiveObject* object : AllCollection<LiveObject>::Array) {
-        if (!dynamic_cast<Cruiser*>(object) || !IsEnemy(*object) ||
+        if (!dynamic_cast<Cruiser*>(object) || !Fights(*object) ||
             (object->GetPosition() - GetPosition()).Length() >= type.EffectiveDistance)
             continue;
         target = object;
+        foundEnemy = true;
         record.TargetName = object->GetDescription()->Name;
     }
 }
 
-bool SpaceMine::IsEnemy(const LiveObject& object) const {
-    const dmLocationObject* const other = object.GetDescription();
-    return other && !object.IsBeingRemoved() && other->Hostility == EnemyOf(GetDescription()->Hostility);
+// One that is on no side waits for the player's friends.
+bool SpaceMine::Fights(const LiveObject& other) const {
+    const dmLocationObject *own = GetDescription(), *its = other.GetDescription();
+    return own && own->Hostility == Neutral ? its && its->Hostility == Friend && other.IsWhole()
+                                            : ArtificialObject::Fights(other);
 }
 
 // To one of the parts that can be aimed at, when there are any.

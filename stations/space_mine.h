@@ -19,6 +19,7 @@ public:
     bool IsFlying() const { return !waits; } // for tests
 
     float GetRadius() const override { return 2 * ArtificialObject::GetRadius(); } // pilots keep clear of it
+    bool Fights(const LiveObject& other) const override;
     void Update() override;
     void LeaveSolver() override { LeaveCollisions(); }
     void OnHit(const WeaponHit& hit) override;
@@ -27,11 +28,11 @@ private:
     void Approach(dmSpaceMine& record, const dmSpaceMineInfo& type);
     void Launch();
     void Search(dmSpaceMine& record, const dmSpaceMineInfo& type);
-    bool IsEnemy(const LiveObject& object) const;
     double MeasureDistance() const; // to the target's hull
     void Detonate(const TVector<double>& place);
 
     LiveObjectPointer target;
     TVector<double> direction;
     bool waits = true;
+    bool foundEnemy = false; // and wasn't told by its record whom to hit
 };

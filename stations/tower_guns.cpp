@@ -178,26 +178,14 @@ bool TowerGuns::Takes(const LiveObject& object) const {
            !(isShip && (filter == NoShips || filter == Neither));
 }
 
-// Its guns turn only so far: whoever is beyond that would keep them from all others.
-bool TowerGuns::Reaches(const LiveObject& object) const {
-    if (!hasCannon)
-        return true;
-    const N5mVector way = ToBody(owner.GetOrientation(), (object.GetPosition() - GetPosition()).ToFloat());
-    const float ahead = -way.DotWith(rest.x), aside = -way.DotWith(rest.y), rise = way.DotWith(rest.z),
-                size = std::atan2(object.GetRadius(), way.Length());
-    return std::abs(std::atan2(rise, std::hypot(ahead, aside))) <= cannon.barrelMaxAngle + size &&
-           (TurnsRound() || std::abs(std::atan2(aside, ahead)) <= cannon.towerMaxAngle + size);
-}
-
-void TowerGuns::ChooseTarget(const std::function<bool(LiveObject&)>& isEnemy) {
+void TowerGuns::ChooseTarget() {
     const TVector<double> place = GetPosition();
     const N5mVector barrel = ToWorld(owner.GetOrientation(), GetBarrel());
     const float range = SafeRange * weapons.front()->GetRange();
     target = {};
     float least = 0;
     for (LiveObject* object : AllCollection<LiveObject>::Array) {
-        if (object == &owner || !object->GetDescription() || object->IsBeingRemoved() || !isEnemy(*object) ||
-            !Takes(*object) || IsWreck(*object) || !Reaches(*object))
+        if (object == &owner || !owner.Fights(*object) || !Takes(*object))
             continue;
         const N5mVector way = (object->GetPosition() - place).ToFloat();
         const float distance = way.Length(), cost = 2 * distance - barrel.DotWith(way);
@@ -218,7 +206,7 @@ void TowerGuns::StopFiring() {
         weapon->StopFiring();
 }
 
-void TowerGuns::Update(float time, const std::function<bool(LiveObject&)>& isEnemy) {
+void TowerGuns::Update(float time) {
     constexpr float patience = 15, pause = 0.2f; // seconds with one target, and between two searches
     constexpr int plenty = 1000;
     for (Weapon* weapon : weapons)
@@ -230,14 +218,13 @@ void TowerGuns::Update(float time, const std::function<bool(LiveObject&)>& isEne
     targetTime += time;
     waited += time;
     LiveObject* const object = target;
-    if (object && object->GetDescription() && !object->IsBeingRemoved() && isEnemy(*object) &&
-        !IsWreck(*object) && targetTime < patience)
+    if (object && owner.Fights(*object) && targetTime < patience)
         return Attack(*object, time);
     StopFiring();
     if (waited < pause)
         return;
     waited = 0;
-    ChooseTarget(isEnemy);
+    ChooseTarget();
 }
 
 void TowerGuns::Attack(const LiveObject& object, float time) {

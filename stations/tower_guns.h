@@ -46,7 +46,7 @@ public:
     TowerGuns(LiveObject& owner, const Cannon* cannon, Manner manner);
 
     // Picks a target when it has none, turns, and fires when that makes sense.
-    void Update(float time, const std::function<bool(LiveObject&)>& isEnemy);
+    void Update(float time);
     void StopFiring();
     void ForgetTarget() { target = {}; }
     LiveObject* GetTarget() const { return target; }
@@ -74,8 +74,7 @@ public:
 private:
     bool TurnsRound() const { return cannon.towerMaxAngle >= 3.1405928f; } // without an end
     bool Takes(const LiveObject& object) const;
-    bool Reaches(const LiveObject& object) const;
-    void ChooseTarget(const std::function<bool(LiveObject&)>& isEnemy);
+    void ChooseTarget();
     void Attack(const LiveObject& object, float time);
     N5mVector GetBarrel() const; // in the owner's frame
     bool Aim(const N5mVector& direction, float time);

@@ -50,7 +50,7 @@ void WeaponTower::Fight(float time) {
         return weapons.StopAll();
     constexpr float patience = 3; // seconds, then it looks for a better one
     targetTime += time;
-    if (target.IsNull() || target->IsBeingRemoved() || !IsEnemy(*target.Get()) || targetTime > patience)
+    if (target.IsNull() || !Fights(*target.Get()) || targetTime > patience)
         ChooseTarget();
     if (LiveObject* object = target)
         turret.Attack(*object);
@@ -59,15 +59,10 @@ void WeaponTower::Fight(float time) {
     turret.Turn(time);
 }
 
-bool WeaponTower::IsEnemy(const LiveObject& object) const {
-    const dmLocationObject* const record = object.GetDescription();
-    return record && record->Hostility == EnemyOf(GetDescription()->Hostility) && !IsWreck(object);
-}
-
 void WeaponTower::ChooseTarget() {
     constexpr float reach = 0.8f; // of the range
     target = turret.FindTarget(reach * turret.GetRange(),
-                               [this](const LiveObject& object) { return IsEnemy(object); });
+                               [this](const LiveObject& object) { return Fights(object); });
     targetTime = 0;
 }
 

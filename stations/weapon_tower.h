@@ -36,7 +36,6 @@ private:
         return FindColumn(model, hit);
     }
     void Fight(float time);
-    bool IsEnemy(const LiveObject& object) const;
     void ChooseTarget();
 
     Weapons weapons{*this};

@@ -11,11 +11,6 @@ static int SideOf(const LiveObject& object) {
     return record ? record->Hostility : +Neutral;
 }
 
-static bool IsGone(const LiveObject& object) {
-    const auto* ship = dynamic_cast<const DynamicShip*>(&object);
-    return ship && ship->IsExploded();
-}
-
 void GuidedRocketLauncher::Load(ShipWeapon& slot, const dmWeaponInfo& type, bool sounds) {
     Launcher::Load(slot, type, sounds);
     constexpr float degrees = 0.017453292f;
@@ -69,17 +64,22 @@ void GuidedRocketLauncher::Update() {
     Launcher::Update();
 }
 
-// The nearest to its nose of those whom the owner fights, and of all rockets that come from others.
+// The nearest to its nose of those whom the owner fights, and of all rockets that come from others. Whoever
+// takes no side fires at his like.
 LiveObject* GuidedRocketLauncher::FindTarget(const TVector<double>& place, const N5mVector& direction) const {
-    const int own = SideOf(GetOwner()), wanted = own == Friend ? Enemy : own == Enemy ? Friend : Neutral;
+    const LiveObject& owner = GetOwner();
+    const auto isWanted = [&](const LiveObject& object) {
+        return &object != &owner && !object.IsUntargetable() &&
+               (SideOf(owner) != Neutral
+                    ? owner.Fights(object)
+                    : object.GetDescription() && SideOf(object) == Neutral && object.IsWhole());
+    };
     LiveObject* best = nullptr;
     float straightest = cone;
     for (std::uint32_t i = 0; i < AllCollection<LiveObject>::Array.Count(); ++i) {
         LiveObject& object = *AllCollection<LiveObject>::Array[i];
         const auto* rocket = dynamic_cast<const RocketProxy*>(&object);
-        if (rocket ? rocket->IsOf(GetWeapons())
-                   : &object == &GetOwner() || !object.GetDescription() || SideOf(object) != wanted ||
-                         object.IsUntargetable() || IsGone(object))
+        if (rocket ? rocket->IsOf(GetWeapons()) : !isWanted(object))
             continue;
         if ((object.GetPosition() - place).Length() >= 0.9 * range)
             continue;
@@ -116,11 +116,9 @@ Launcher::Refusal GuidedRocketLauncher::FindRefusal() {
 
 // The player may fire at everybody, and who takes no side, too.
 bool GuidedRocketLauncher::IsOpponent(const LiveObject& object) const {
-    if (!GetOwner().GetDescription() || !object.GetDescription())
-        return true;
     const auto* ship = dynamic_cast<const DynamicShip*>(&GetOwner());
-    const int own = SideOf(GetOwner()), its = SideOf(object);
-    return own == Friend ? its == Enemy : own != Enemy || its == Friend || (ship && ship->IsPlayer());
+    return !object.GetDescription() || SideOf(GetOwner()) == Neutral || (ship && ship->IsPlayer()) ||
+           GetOwner().Fights(object);
 }
 
 void GuidedRocketLauncher::Begin(Missile& missile) {
@@ -158,6 +156,7 @@ void GuidedRocketLauncher::OnGone(Missile& missile) {
 void GuidedRocketLauncher::Retarget(Missile& missile, LiveObject* target) {
     LeaveTarget(missile);
     missile.target = target ? ShotTarget(target) : ShotTarget(missile.place);
+    missile.seeksEnemy = target && GetOwner().Fights(*target);
     missile.isClose = false;
     missile.blind = 0;
 }
@@ -183,7 +182,7 @@ bool GuidedRocketLauncher::Fly(Missile& missile, float time) {
         else
             missile.direction = wanted;
         WarnTarget(missile, away);
-        if (IsGone(*target))
+        if (target->IsExploded())
             return false;
     }
     missile.place += Widen((missile.direction * speed + missile.drift) * time);

@@ -54,7 +54,10 @@ bool Laser::Fire(const ShotTarget& target) {
     return true;
 }
 
+// One that shone during a pause is over.
 void Laser::FireRemote(const ShotTarget& target) {
+    if (GetOwner().game.clock.StandsStill())
+        return;
     AimAt(target.ResolvePoint());
     pack.TakeShot();
     StartBeam();

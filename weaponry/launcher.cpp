@@ -94,6 +94,7 @@ void Launcher::Launch() {
 
     Missile missile = MakeMissile();
     missile.shot = shotCount;
+    missile.seeksEnemy = aim.object && GetOwner().Fights(*aim.object);
     missile.phase = RandomNumber() % 3;
     if (smoke)
         missile.trail = std::make_unique<RocketTrace>(smoke);
@@ -184,6 +185,8 @@ void Launcher::Explode(std::size_t index, const RayHit& hit) {
         oldTrails.push_back(std::move(gone.trail));
     MegaExplosion::Start(GetOwner().game, gone.place, GetExplosionSize(),
                          hit.collidable ? hit.surfaceVelocity : gone.drift, MegaExplosion::OfCharge);
+    if (HasPeace(gone)) // it was ended without its charge
+        return;
     // Its charge isn't live at first: a stray shot that meets it beside its carrier would end him.
     constexpr float safe = 2; // seconds
     const bool sparesCarrier = gone.proxy && gone.proxy->IsHit() && gone.age < safe;
@@ -194,11 +197,18 @@ void Launcher::Explode(std::size_t index, const RayHit& hit) {
     });
 }
 
+// With whom it was fired at: then its owner ends it. Whoever shows a ship of another machine is told.
+bool Launcher::HasPeace(const Missile& missile) const {
+    const LiveObject* const target = missile.target.object;
+    return missile.seeksEnemy && target && target->IsWhole() && GetOwner().GetDescription() && !IsRemote() &&
+           !GetOwner().Fights(*target);
+}
+
 void Launcher::MoveMissiles(float time) {
     for (std::size_t i = 0; i < missiles.size();) {
         Missile& missile = missiles[i];
         RayHit hit;
-        if (missile.isOver || (missile.proxy && missile.proxy->IsHit())) {
+        if (missile.isOver || HasPeace(missile) || (missile.proxy && missile.proxy->IsHit())) {
             Explode(i, hit);
             continue;
         }

@@ -63,7 +63,8 @@ protected:
         FlightSounds::Sound sound;
         int phase = 0; // of the frames in which it looks
         bool isSelected = false;
-        bool isOver = false; // somebody lets it explode
+        bool seeksEnemy = false; // it was fired at one
+        bool isOver = false;     // somebody lets it explode
 
         TVector<double> start;        // of a curve
         N5mVector departure, arrival; // its directions at the curve's ends
@@ -112,6 +113,7 @@ private:
     Missile MakeMissile() const; // in its tube
     const Missile* FindSelected() const;
     void MoveMissiles(float time);
+    bool HasPeace(const Missile& missile) const;
     bool LookForHit(Missile& missile, RayHit& hit);
     void Explode(std::size_t index, const RayHit& hit);
     void TellOfEnd(const Missile& gone);

@@ -46,13 +46,11 @@ void Weapons::ApplyHit(Weapon& weapon, const RayHit& hit, const TVector<double>&
         return;
     if (weapon.kind != Weapon::Secondary)
         damage *= owner.GetDamageCoef();
-    auto* const self = dynamic_cast<Collidable*>(&owner);
-    if (self)
+    if (auto* self = dynamic_cast<Collidable*>(&owner))
         self->OnShotLanded();
     auto* const struck = dynamic_cast<LiveObject*>(hit.collidable);
-    // Guns also shoot through the hull on which they stand. Whoever is parked on its other side isn't meant.
-    const auto* const ship = dynamic_cast<const DynamicShip*>(struck);
-    const bool isGuest = self && ship && ship->GetCollidable() == self && struck != weapon.GetTarget();
+    // Guns also shoot through the hull on which they stand: whoever is parked on its other side isn't meant.
+    const bool isGuest = struck && struck->IsGuestOf(owner) && !owner.Fights(*struck);
     if (!hit.collidable || isGuest)
         return;
     lastHit = LiveObjectPointer(struck);

@@ -2,7 +2,6 @@
 
 #include "effects/drawing.h"
 #include "engine/render/node.h"
-#include "objects/flight/dynamic_ship.h"
 #include "objects/physics/body_frame.h"
 #include "objects/physics/physical_object.h"
 #include "weaponry/weapons.h"
@@ -17,13 +16,6 @@ constexpr float Cone = 0.2094395f; // radians round the barrels in which it fire
 constexpr float Fastest = 1;       // radians per second
 
 } // namespace
-
-int EnemyOf(int side) { return side == Friend ? Enemy : Friend; }
-
-bool IsWreck(const LiveObject& object) {
-    const auto* ship = dynamic_cast<const DynamicShip*>(&object);
-    return ship && ship->IsExploded();
-}
 
 LiveObject* FindSavedTarget(const N5String& name) {
     if (name.IsEmpty())
@@ -63,7 +55,7 @@ LiveObject* Turret::FindTarget(float reach, const std::function<bool(LiveObject&
     for (LiveObject* object : AllCollection<LiveObject>::Array) {
         const N5mVector way = (object->GetPosition() - owner.GetPosition()).ToFloat();
         const float distance = way.Length();
-        if (object == &owner || distance >= reach || object->IsBeingRemoved() || !accepts(*object))
+        if (object == &owner || distance >= reach || !accepts(*object))
             continue;
         const float cost = distance * 2 - barrel.DotWith(way);
         if (found && cost >= least)

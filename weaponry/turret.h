@@ -63,9 +63,5 @@ private:
     NodePose base, barrels;
 };
 
-// The side that somebody fights, and whether an object is a ship that has exploded already.
-int EnemyOf(int side);
-bool IsWreck(const LiveObject& object);
-
 // The live object of a name, as saved games keep a target. Null when there is none, or no name.
 LiveObject* FindSavedTarget(const N5String& name);

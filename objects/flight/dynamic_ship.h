@@ -41,7 +41,6 @@ public:
 
     virtual bool IsPlayer() const { return false; }
     virtual bool IsLost() const { return false; } // the player's, while the game goes on without it
-    virtual bool IsExploded() const { return false; }
     virtual bool IsComputerControlled() const { return !IsPlayer(); }
     virtual N5mVector GetLocalUp() const; // away from the location's centre
 

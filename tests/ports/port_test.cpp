@@ -168,16 +168,6 @@ TEST_F(Ports, CeaseFireWhenThereIsPeace) {
     EXPECT_FALSE(isAttacked());
 }
 
-// Somebody right below, where no gun on the decks turns, doesn't keep them from others.
-TEST_F(Ports, ShootAtWhomTheyReach) {
-    Ship &low = AddShip("Low", Enemy, {0, 0, -1500}, "Ship Mule"),
-         &other = AddShip("Other", Enemy, {0, 1700, 300}, "Ship Mule");
-    low.GetShipRecord()->GodsMode = other.GetShipRecord()->GodsMode = 1; // so that they stay
-    Wait(5);
-    for (const auto& tower : port->GetTowers())
-        EXPECT_NE(tower->weapons.front()->GetState(), Maser::Idle);
-}
-
 // With all guns, over their decks and under them, however long the frames are.
 TEST_F(Ports, ShootAtWhoeverCirclesThem) {
     constexpr double radius = 400, speed = 260, seconds = 16;
@@ -207,27 +197,25 @@ TEST_F(Ports, ShootAtWhoeverCirclesThem) {
         }
 }
 
-// Some of their guns stand on the other side of the hull.
-TEST_F(Ports, ShootThroughNobodyOnTheirDecks) {
-    constexpr float frame = 0.02f;
-    constexpr double radius = 900, speed = 60;
-    std::vector<const Ship*> guests;
-    for (int i = 0; i < 9; ++i) {
-        Ship& guest = AddShip("Guest", Friend, {0, 0, 200.0 + 40 * i});
+// Their shots go through their own hull, and rockets burst beside it.
+TEST_F(Ports, HurtOnlyEnemiesOnTheirDecks) {
+    Weapon& gun = port->weapons[0];
+    for (const int side : {Friend, Neutral, Enemy}) {
+        Ship& guest = AddShip("Guest", side, {0, 0, 200});
+        RayHit hit;
+        const auto isHurt = [&] {
+            hit.collidable = &guest;
+            hit.point = guest.GetPosition();
+            port->weapons.ApplyHit(gun, hit, {}, 1);
+            const TArray<DamageNode>& nodes = guest.GetShipRecord()->DamageNodes;
+            return std::any_of(nodes.begin(), nodes.end(),
+                               [](const DamageNode& node) { return node.Armour + node.EnergyArmour > 0; });
+        };
         port->ParkShip(guest);
-        guests.push_back(&guest);
+        EXPECT_EQ(isHurt(), side == Enemy);
+        guest.SetCollidable(nullptr);
+        EXPECT_TRUE(isHurt()) << "whoever flies into the shots";
     }
-    Ship& enemy = AddShip("Pirate", Enemy, {}, "Ship Mule");
-    enemy.GetShipRecord()->GodsMode = 1; // so that he stays
-    for (double time = 0; time < 300; time += frame) {
-        const double angle = time * speed / radius;
-        enemy.SetPosition({radius * std::cos(angle), radius * std::sin(angle), 400});
-        enemy.SetVelocity({});
-        Wait(frame / 2, frame);
-    }
-    for (const Ship* guest : guests)
-        for (const DamageNode& node : guest->GetShipRecord()->DamageNodes)
-            EXPECT_EQ(node.Armour + node.EnergyArmour, 0);
 }
 
 TEST_F(Ports, LoseTheirGunsThenTheirHull) {

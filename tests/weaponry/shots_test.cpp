@@ -273,6 +273,26 @@ TEST_F(Gunnery, ShowsNoRocketThatWasGoneBeforeAPauseEnded) {
     EXPECT_EQ(CountEvents("RocketDestroyed"), 1);
 }
 
+TEST_F(Gunnery, EndsWhatFliesWhenThereIsPeace) {
+    for (const char* weapon : {"Wasp", "Hornet", "Mallet"})
+        for (const bool isPeace : {false, true}) {
+            Ship& target = field->Add("Ship Mule", "Target", Enemy, field->At(0, -9, 1500));
+            Ship& ship = field->Add("Ship Kestrel", "Ship", Friend, field->At(0, 0, 0), "", 3,
+                                    {"Stilet", "Stilet", weapon});
+            target.SetPhysicsEnabled(false);
+            ship.SetPhysicsEnabled(false);
+            const int before = CountEvents("ShipHit");
+            ship.GetWeapons()[2].FireRemote(ShotTarget(&target)); // at once
+            field->Fight(1);
+            if (isPeace)
+                target.GetDescription()->Hostility = Neutral;
+            field->Fight(20);
+            EXPECT_EQ(CountEvents("ShipHit") > before, !isPeace) << weapon;
+            field->Remove(ship);
+            field->Remove(target);
+        }
+}
+
 // It goes on to where the target was.
 TEST_F(Gunnery, FliesOnWhenItsTargetIsGone) {
     Ship& target = field->Add("Ship Mule", "Target", Enemy, field->At(0, 0, 2200));
