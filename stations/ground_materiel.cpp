@@ -141,6 +141,7 @@ void GroundMateriel::Update() {
 }
 
 void GroundMateriel::FollowOrder(dmGroundMateriel& record) {
+    heading = {};
     const bool fights = order != Move && record.Hostility != Neutral && weapons.Count() > 0;
     if (!fights)
         weapons.StopAll();
@@ -214,44 +215,55 @@ void GroundMateriel::DriveTo(const TVector<double>& point, double nearness) {
     // Over the ground: what the two places differ in their height doesn't count.
     TVector<double> there;
     TVector<double>::GetNormalized(there, point);
-    TVector<double> way = there * GetPosition().Length() - GetPosition();
+    there = there * GetPosition().Length();
+    TVector<double> way = there - GetPosition();
     const double left = way.Length(), step = std::min(speed * time, left);
-    goal = there;
-    const GroundMateriel* const ahead = FindAhead();
-    if (left < nearness || ahead) {
+    way = left > 0 ? way * (1 / left) : way;
+    const GroundMateriel* const other = FindInWay(way);
+    const bool isTaken = other && (there - other->GetPosition()).Length() < GetRoom(*other);
+    const bool otherStands = other && other->heading.LengthSquared() == 0;
+    if (left < nearness || (isTaken && otherStands)) {
         record.ElapsedTime = 0;
-        const bool arrives = left < nearness || ahead->order == Wait;
-        if (arrives && (order == Move || order == MoveAndFight))
+        if (order == Move || order == MoveAndFight)
             order = Wait;
         return;
     }
-    way = way * (1 / left);
+    constexpr double sameWay = 0.5; // as a cosine
+    if (other && (isTaken || other->heading.DotWith(way) > sameWay)) {
+        record.ElapsedTime = 0; // it lets the other one go first
+        return;
+    }
+    if (other) // both pass on the same side
+        way = Widen(
+            WithLength(Cross((other->GetPosition() - GetPosition()).ToFloat(), GetPosition().ToFloat()), 1));
+    heading = way;
     const SphericalPosition next = SphericalPosition::FromPoint(GetPosition() + way * step);
     place = {next.Latitude, next.Longitude, 0};
     UpdatePlacement(true);
     StandOnGround(way.ToFloat(), time);
 }
 
-// Far from the player it has none yet.
-static double GetSize(const GroundMateriel& vehicle) {
-    constexpr float usual = 20; // metres
-    return vehicle.GetRadius() > 0 ? vehicle.GetRadius() : usual;
+double GroundMateriel::GetRoom(const GroundMateriel& other) const {
+    const auto getSize = [](const GroundMateriel& vehicle) {
+        constexpr float usual = 20; // metres: far from the player it has no size yet
+        return vehicle.GetRadius() > 0 ? vehicle.GetRadius() : usual;
+    };
+    return getSize(*this) + getSize(other);
 }
 
-// Who drives to the same place, is nearer to it and just before this one: they would stand inside each other.
-const GroundMateriel* GroundMateriel::FindAhead() const {
-    for (const LiveObject* object : AllCollection<LiveObject>::Array) {
-        const auto* const other = dynamic_cast<const GroundMateriel*>(object);
-        if (!other || other == this)
+const GroundMateriel* GroundMateriel::FindInWay(const TVector<double>& way) const {
+    const GroundMateriel* nearest = nullptr;
+    double distance = 0;
+    for (const GroundMateriel* other : AllCollection<GroundMateriel>::Array) {
+        const TVector<double> between = other->GetPosition() - GetPosition();
+        const double length = between.Length();
+        if (other == this || length > GetRoom(*other) || between.DotWith(way) <= 0 ||
+            (nearest && length >= distance))
             continue;
-        const double height = GetPosition().Length(), room = GetSize(*this) + GetSize(*other);
-        const TVector<double> between = (goal + other->goal) * (height / 2);
-        if ((other->GetPosition() - GetPosition()).Length() < room &&
-            ((other->goal - goal) * height).Length() < room &&
-            (between - other->GetPosition()).Length() < (between - GetPosition()).Length())
-            return other;
+        nearest = other;
+        distance = length;
     }
-    return nullptr;
+    return nearest;
 }
 
 // It turns into its way, and leans with the ground.

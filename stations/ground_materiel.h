@@ -12,7 +12,7 @@ struct dmGroundMaterielInfo;
 
 // An armed vehicle on a planet's ground. Alone it waits for enemies, drives up to them and fires; scripts
 // send it somewhere, or name those that it shall attack.
-class GroundMateriel : public ArtificialObject, public SolidBody {
+class GroundMateriel : public ArtificialObject, public AllCollection<GroundMateriel>, public SolidBody {
 public:
     enum Order { Wait = 0, Move = 1, MoveAndFight = 2, Attack = 3 };
 
@@ -45,7 +45,8 @@ private:
     const dmGroundMaterielInfo* GetType() const;
     void ResumeOrder(const dmGroundMateriel& record);
     void DriveTo(const TVector<double>& point, double nearness = 1); // metres
-    const GroundMateriel* FindAhead() const;
+    double GetRoom(const GroundMateriel& other) const;               // metres that the two keep between them
+    const GroundMateriel* FindInWay(const TVector<double>& way) const;
     void StandOnGround(const N5mVector& ahead, float time);
     void FollowOrder(dmGroundMateriel& record);
     void Fight(float time);
@@ -58,7 +59,7 @@ private:
     Turret turret{*this, weapons};
     Order order = Wait;
     TVector<double> orderPoint;
-    TVector<double> goal; // of its last way, as a direction from the planet's centre
+    TVector<double> heading; // a direction; 0 while it stands
     std::vector<WeakReference<dmLocationObject>> list;
     LiveObjectPointer target;
     float targetTime = 0; // seconds

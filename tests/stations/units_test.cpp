@@ -248,6 +248,35 @@ TEST_F(Site, VehiclesThatFollowOneShipKeepApart) {
     }
 }
 
+// Each wants to go where the other one comes from, and a third one stands between them.
+TEST_F(Site, VehiclesPassEachOther) {
+    GroundMateriel* tanks[3];
+    for (const int i : {0, 1, 2}) {
+        auto type = MakeArmedType(*game->world);
+        type->Velocity = 20;
+        const std::string name = "Tank" + std::to_string(i);
+        auto& record = AddRecord<dmGroundMateriel>(name.c_str(), std::move(type), "Mine Guard");
+        record.Latitude += i * 0.00002; // 120 metres
+        tanks[i] = &Bring<GroundMateriel>(name.c_str());
+    }
+    const TVector<double> ends[] = {tanks[0]->GetPosition(), tanks[2]->GetPosition()};
+    tanks[0]->SetOrder(ends[1], false);
+    tanks[2]->SetOrder(ends[0], false);
+    double nearest = 1000;
+    for (int i = 0; i < 800; ++i) {
+        Wait(0.05f);
+        for (const int one : {0, 1, 2})
+            nearest =
+                std::min(nearest, (tanks[one]->GetPosition() - tanks[(one + 1) % 3]->GetPosition()).Length());
+    }
+    EXPECT_GT(nearest, tanks[0]->GetRadius());
+    const double apart = (ends[1] - ends[0]).Length();
+    EXPECT_NEAR((tanks[0]->GetPosition() - tanks[2]->GetPosition()).Length(), apart, 20);
+    EXPECT_LT((Beside(*tanks[1], {0, 0, 0}) - tanks[2]->GetPosition()).Length(), apart);
+    for (const GroundMateriel* tank : tanks)
+        EXPECT_EQ(tank->GetOrder(), GroundMateriel::Wait);
+}
+
 TEST_F(Site, VehiclesShootAtEachOther) {
     for (const auto& [name, side] : {std::pair{"Tank", Enemy}, {"Rival", Friend}}) {
         auto type = MakeArmedType(*game->world);
