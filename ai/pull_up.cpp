@@ -21,7 +21,7 @@ bool PullUp::IsNeeded() const {
     const dmShip* const record = ship.GetShipRecord();
     return ship.IsPlayer() && pilot.GetTaskCount() == 1 && (!record || record->AIQueue.IsEmpty()) &&
            (ship.nearSurface || ship.GetEnvironment().airDensity > dense) && !ship.HasCollidable() &&
-           !ship.GetDocking().HoldsShip() && place && !place->HasStar() &&
+           !ship.GetDocking().HoldsShip() && place && place->Heat(ship.GetPosition()) == 0 &&
            place->Gravity(ship.GetPosition()).Length() > 1;
 }
 

@@ -67,15 +67,11 @@ public:
             places.push_back(MakePlace(game, location));
             if (seenFrom ? &location == seenFrom : location.FindObject(game.playerObjectName) != nullptr)
                 current = places.size() - 1;
-            if (auto* const other = dynamic_cast<TarnStar*>(places.back().get()); other && !star)
-                star = other;
         }
-        hasStar = star != nullptr;
-        if (system.RenderSpecialStar) {
-            hasStar = true;
+        if (system.RenderSpecialStar)
             if (dmPlanet* shown = system.world->FindPlanet(system.SpecialStarName.View()))
-                star = sunStar = FindOrMakeStar(*shown);
-        }
+                sunStar = FindOrMakeStar(*shown);
+        hasStar = system.RenderSpecialStar || FindMeantStar();
         if (Place* place = Current())
             place->Activate();
         nearest = current;
@@ -168,13 +164,15 @@ public:
 
     bool HasStar() const override { return hasStar; }
     void ExplodeStar() override {
-        if (auto* const here = dynamic_cast<TarnStar*>(Current()); here && !sunStar)
-            star = here; // of several the one where the player is
-        if (star)
+        if (TarnStar* const star = FindMeantStar())
             star->ExplodeStar();
     }
-    bool IsStarFlashing() const override { return star && star->IsStarFlashing(); }
-    float StarFlashLevel() const override { return star ? star->StarFlashLevel() : 0; }
+    bool IsStarFlashing() const override { return FindFlashingStar(); }
+    float StarFlashLevel() const override {
+        const TarnStar* const flashing = FindFlashingStar();
+        const TarnStar* const star = flashing ? flashing : FindMeantStar();
+        return star ? star->StarFlashLevel() : 0;
+    }
 
     // ---- Drawing
 
@@ -234,6 +232,24 @@ public:
     }
 
 private:
+    // Of several: the one shown as the sun, else the one where the player is.
+    TarnStar* FindMeantStar() const {
+        TarnStar* star = sunStar ? sunStar : dynamic_cast<TarnStar*>(Current());
+        for (std::size_t i = 0; !star && i < places.size(); ++i)
+            star = dynamic_cast<TarnStar*>(places[i].get());
+        return star;
+    }
+
+    // It is seen from everywhere, also by who has gone on to another one.
+    const TarnStar* FindFlashingStar() const {
+        if (sunStar && sunStar->IsStarFlashing())
+            return sunStar;
+        for (const auto& place : places)
+            if (auto* const star = dynamic_cast<const TarnStar*>(place.get()); star && star->IsStarFlashing())
+                return star;
+        return nullptr;
+    }
+
     // One that is a member of the system must not burst twice.
     TarnStar* FindOrMakeStar(dmPlanet& shown) {
         for (const auto& place : places)
@@ -412,7 +428,6 @@ private:
     std::vector<std::unique_ptr<Place>> places; // in the order of their records; some may be null
     std::unique_ptr<TarnStar> otherStar;        // no member of the system
     TarnStar* sunStar = nullptr;                // shown in the place of the sun
-    TarnStar* star = nullptr;                   // the one that bursts: its flash is seen from everywhere
     std::vector<Seen> bodies;                   // in this picture
     std::size_t current = 0;
     std::size_t nearest = 0; // in the last picture
