@@ -29,14 +29,13 @@ std::string ReadPlayersFolder(const char* key) {
         return Beside;
     if (!folder.empty() && folder.find_last_of(separators) + 1 != folder.size())
         folder += '\\';
-    const std::size_t mark = folder.find(DocumentsMark);
-    if (mark == folder.npos)
-        return folder;
-    const std::string documents = DocumentsFolder();
-    if (documents.empty())
-        return Beside;
-    const std::string below = folder.substr(mark + DocumentsMark.size());
-    folder = documents + (below.find_first_of(separators) == 0 ? "" : "\\") + below;
+    if (const std::size_t mark = folder.find(DocumentsMark); mark != folder.npos) {
+        const std::string documents = DocumentsFolder();
+        if (documents.empty())
+            return Beside;
+        const std::string below = folder.substr(mark + DocumentsMark.size());
+        folder = documents + (below.find_first_of(separators) == 0 ? "" : "\\") + below;
+    }
     CreateFolders(folder);
     return folder;
 }

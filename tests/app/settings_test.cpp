@@ -84,7 +84,7 @@ TEST(PlayersFolder, FollowsTheDocuments) {
     } cases[] = {
         {"", ""},
         {".\\Profiles\\", ".\\Profiles\\"},
-        {".\\Profiles", ".\\Profiles\\"},
+        {".\\Players\\Saves", ".\\Players\\Saves\\"},
         {"C:\\ignored\\%%MY_DOCS%%\\tarn test\\Saves\\", documents + "\\tarn test\\Saves\\"},
         {"%%MY_DOCS%%tarn test\\Saves", documents + "\\tarn test\\Saves\\"},
     };
@@ -92,6 +92,9 @@ TEST(PlayersFolder, FollowsTheDocuments) {
         WriteProfileString("tarn.ini", "Profiles", "SavedGamesDir", value);
         EXPECT_EQ(ReadPlayersFolder("SavedGamesDir"), folder);
     }
+    EXPECT_TRUE(FolderExists("Players/Saves"));
+    RemoveFolder("Players/Saves");
+    RemoveFolder("Players");
     EXPECT_TRUE(FolderExists(documents + "/tarn test/Saves"));
     RemoveFolder(documents + "/tarn test/Saves");
     RemoveFolder(documents + "/tarn test");
