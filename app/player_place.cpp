@@ -19,7 +19,6 @@
 #include "objects/object_reference.h"
 #include "objects/physics/body_frame.h"
 #include "objects/physics/physics_solver.h"
-#include "objects/physics_settings.h"
 #include "objects/scenario.h"
 #include "player/prepare_caller.h"
 #include "player/ship_tarn.h"
@@ -158,9 +157,9 @@ void GameApp::ChangeLocation(std::string_view arriveIn, std::string_view shipTyp
         if (playerShip)
             LeadFollowersThrough(*this, *exit);
         player->LinearVelocity = player->AngularVelocity = {};
-        if (GetGlobalPhysicsMode() == PhysicsMode::Simulator && !player->OverridePhysics) {
+        if (playerShip && playerShip->GetPhysicsMode() == PhysicsMode::Simulator) {
             constexpr float speed = 100;       // metres per second
-            player->Engines[FwdPlanetary] = 0; // there a thrust would push it on for ever
+            player->Engines[FwdPlanetary] = 0; // there a thrust is no speed: it would push it on for ever
             player->LinearVelocity = ToWorld(player->Orientation, {0, 0, speed});
         }
     }
