@@ -6,6 +6,7 @@
 #include "objects/physics/physics_solver.h"
 #include "world/ground_materiel.h"
 #include "world/physics_flags.h"
+#include "world/ship.h"
 
 #include <algorithm>
 #include <cmath>
@@ -38,6 +39,14 @@ void SolidPlanet::Advance(float time) {
         TurnGround(static_cast<double>(RotationRate({})) * time);
 }
 
+// A ship turns with what it stands on.
+static const dmLocationObject& FindSite(const dmLocation& place, const dmLocationObject& record) {
+    const auto* const ship = dynamic_cast<const dmShip*>(&record);
+    const dmLocationObject* const site =
+        ship && !ship->StandsOn.IsEmpty() ? place.FindObject(ship->StandsOn.View()) : nullptr;
+    return site ? *site : record;
+}
+
 // While the player is elsewhere nobody moves what turns with the ground: its records go along.
 void SolidPlanet::AdvanceAfar(float time) {
     if (active || !(GetGlobalPhysicsFlags() & TurnWithPlanets))
@@ -49,7 +58,8 @@ void SolidPlanet::AdvanceAfar(float time) {
     const double turned = std::abs(unturned) < least ? 0 : std::exchange(unturned, 0);
     for (std::uint32_t i = 0; i < planet.GetObjectCount(); ++i) {
         dmLocationObject& record = *planet.GetObject(i);
-        const double part = record.OnGround ? 1 : 1 - GetFreePart(record.CentrePosition());
+        const dmLocationObject& site = FindSite(planet, record);
+        const double part = site.OnGround ? 1 : 1 - GetFreePart(site.CentrePosition());
         if (part == 0)
             continue;
         record.Longitude -= part * angle;

@@ -15,6 +15,7 @@
 #include "objects/physics_settings.h"
 #include "objects/scenario.h"
 #include "people/phone.h"
+#include "stations/port.h"
 #include "tests/games/saved_state.h"
 #include "universe/asteroid_place.h"
 #include "world/location.h"
@@ -120,44 +121,49 @@ TEST(Saves, BringEverythingBack) {
     Boxes boxes;
     TVector<double> place;
     ScriptCode saved;
-    EXPECT_EQ(PlayTarn([&](Player& player) {
-                  Pilot pilot(player);
-                  pilot.StartNewGame();
-                  pilot.Game().vm->RunString("storable visits = 3; include_once('Missions/Race.n5c');"
-                                             "scenario.createShip('Ship Mule', 'Terna', 'neutral', 1, 1, "
-                                             "scenario.findObject('Landing Beacon').position, 'Lander');"
-                                             "scenario.aurora.position = vector(1000.1, 6500000, 70000);"
-                                             "scenario.aurora.visible = true;");
-                  pilot.Game().hudMenu->Send(HudCommand::FirstTaskNews + 1); // no longer what it is at first
-                  player.Wait(5);
-                  pilot.Ship().RequestEngine(FwdPlanetary, true);
-                  pilot.Ship().RequestEngine(RollLeft, true);
-                  player.WaitUntil([&] { return pilot.Ship().GetSpeed() > 20; });
-                  pilot.Ship().afterburnerCharge = 0;
-                  player.Press(pilot.Game().actionBindings->FindKeyForAction(Action::QuickSave));
-                  EXPECT_TRUE(FileExists(pilot.SaveNamed("QuickSave")));
-                  pilot.Game().SaveGame({.name = "Later"});
-                  place = pilot.Ship().GetPosition();
-                  saved = StateIn(pilot.SaveNamed("Later"));
-                  EXPECT_TRUE(IsUpright(pilot.SaveNamed("Later")));
-                  std::filesystem::create_directory("Profiles/Pilot/Blocked.n5c");
-                  pilot.Game().SaveGame({.name = "Blocked"});
-                  pilot.Game().WaitForSaves();
-                  EXPECT_EQ(CountRead("the disk full"), 1);
-                  std::filesystem::remove("Profiles/Pilot/Blocked.n5c");
-                  pilot.Game().ShowLetterbox();
-                  player.Press(pilot.Game().actionBindings->FindKeyForAction(Action::QuickSave));
-                  pilot.Game().HideLetterbox();
-                  EXPECT_EQ(CountRead("can't be saved just now"), 1);
-                  player.Press(Player::Escape);
-                  N5wSystem* const menu = pilot.Game().menu->GetSystem();
-                  player.Click(*FindButton(menu, "Save game"));
-                  const auto isNews = [](const N5wText& text) {
-                      return text.GetText() == "The game is saved";
-                  };
-                  player.WaitUntil([&] { return FindControl<N5wText>(menu, isNews); });
-              }),
-              0);
+    EXPECT_EQ(
+        PlayTarn([&](Player& player) {
+            Pilot pilot(player);
+            pilot.StartNewGame();
+            pilot.Game().vm->RunString("storable visits = 3; include_once('Missions/Race.n5c');"
+                                       "scenario.createShip('Ship Mule', 'Terna', 'neutral', 1, 1, "
+                                       "scenario.findObject('Landing Beacon').position, 'Lander');"
+                                       "scenario.createShip('Ship Mule', 'Terna', 'friend', 1, 'Guest');"
+                                       "scenario.aurora.position = vector(1000.1, 6500000, 70000);"
+                                       "scenario.aurora.visible = true;");
+            pilot.Game().hudMenu->Send(HudCommand::FirstTaskNews + 1); // no longer what it is at first
+            const auto find = [](const char* name) {
+                return FindObjectByDescription(*Pilot::Game().world->FindObject(name));
+            };
+            player.WaitUntil([&] { return find("Guest")->IsInScene() && find("Free Port")->IsInScene(); });
+            dynamic_cast<Port&>(*find("Free Port")).ParkShip(dynamic_cast<Ship&>(*find("Guest")));
+            player.Wait(5);
+            pilot.Ship().RequestEngine(FwdPlanetary, true);
+            pilot.Ship().RequestEngine(RollLeft, true);
+            player.WaitUntil([&] { return pilot.Ship().GetSpeed() > 20; });
+            pilot.Ship().afterburnerCharge = 0;
+            player.Press(pilot.Game().actionBindings->FindKeyForAction(Action::QuickSave));
+            EXPECT_TRUE(FileExists(pilot.SaveNamed("QuickSave")));
+            pilot.Game().SaveGame({.name = "Later"});
+            place = pilot.Ship().GetPosition();
+            saved = StateIn(pilot.SaveNamed("Later"));
+            EXPECT_TRUE(IsUpright(pilot.SaveNamed("Later")));
+            std::filesystem::create_directory("Profiles/Pilot/Blocked.n5c");
+            pilot.Game().SaveGame({.name = "Blocked"});
+            pilot.Game().WaitForSaves();
+            EXPECT_EQ(CountRead("the disk full"), 1);
+            std::filesystem::remove("Profiles/Pilot/Blocked.n5c");
+            pilot.Game().ShowLetterbox();
+            player.Press(pilot.Game().actionBindings->FindKeyForAction(Action::QuickSave));
+            pilot.Game().HideLetterbox();
+            EXPECT_EQ(CountRead("can't be saved just now"), 1);
+            player.Press(Player::Escape);
+            N5wSystem* const menu = pilot.Game().menu->GetSystem();
+            player.Click(*FindButton(menu, "Save game"));
+            const auto isNews = [](const N5wText& text) { return text.GetText() == "The game is saved"; };
+            player.WaitUntil([&] { return FindControl<N5wText>(menu, isNews); });
+        }),
+        0);
     EXPECT_EQ(PlayTarn(
                   [&](Player& player) {
                       Pilot pilot(player);

@@ -6,6 +6,7 @@
 #include "universe/star_system.h"
 #include "world/ground_materiel.h"
 #include "world/physics_flags.h"
+#include "world/ship.h"
 
 #include <algorithm>
 #include <cmath>
@@ -70,6 +71,12 @@ TEST_F(Places, TurnWithWhatStandsOnThemWhileNobodyIsThere) {
                            &harbour = *game->world->FindObject("Harbour");
     const double apart = (works.CentrePosition() - gate.CentrePosition()).Length(),
                  harbourPlace = harbour.Longitude;
+    auto& guest = static_cast<dmShip&>(*terna.AddObject(std::make_unique<dmShip>()));
+    guest.StandsOn = works.Name;
+    guest.Longitude = works.Longitude;
+    guest.Latitude = works.Latitude;
+    guest.Altitude = works.CentrePosition().Length() + 130'000; // as if on a very high mast
+    const double above = (guest.CentrePosition() - works.CentrePosition()).Length();
     auto* const vehicle =
         static_cast<dmGroundMateriel*>(terna.AddObject(std::make_unique<dmGroundMateriel>()));
     vehicle->OnGround = 1;
@@ -82,6 +89,7 @@ TEST_F(Places, TurnWithWhatStandsOnThemWhileNobodyIsThere) {
     EXPECT_NEAR(terna.GroundTurn, -0.01, 1e-6);
     EXPECT_NEAR(dome.Longitude + terna.GroundTurn, place, 1e-12);
     EXPECT_NEAR((works.CentrePosition() - gate.CentrePosition()).Length(), apart, 1);
+    EXPECT_NEAR((guest.CentrePosition() - works.CentrePosition()).Length(), above, 1);
     EXPECT_EQ(harbour.Longitude, harbourPlace);
     EXPECT_LT((vehicle->OrderPoint - vehicle->CentrePosition()).Length(), 1) << "the way that it was sent";
     N5mVector ahead, aheadBefore, expected;
