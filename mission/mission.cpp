@@ -90,6 +90,13 @@ PlayerJump* Mission::FindJump() {
     return pendingJump && !isLost ? &*pendingJump : nullptr;
 }
 
+void Mission::RunOnceThere(std::string_view script) {
+    if (pendingJump)
+        pendingJump->onArrival += script;
+    else if (!script.empty())
+        tasks.Insert(std::make_unique<ScriptTimeout>(N5String(script), 0.0f));
+}
+
 void Mission::KeepFilming() {
     ShipTarn* const ship = game.playerShip;
     if (!film || !ship)
@@ -148,7 +155,7 @@ void PlayerJump::Write(Storage& storage) const {
     storage.WriteText("scenario.jump(").WriteQuoted(location, '\'', true);
     storage.Printf(", vector(%.16g,%.16g,%.16g), %i, 0, ", position.x, position.y, position.z, onGround);
     storage.WriteQuoted(arriveIn, '\'', true).WriteText(", 0, ").WriteQuoted(shipType, '\'', true);
-    storage.WriteText(");\n");
+    storage.WriteText(");\n").WriteText(onArrival);
 }
 
 void Mission::WriteSave(Storage& storage) const {

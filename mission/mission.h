@@ -33,8 +33,9 @@ struct PlayerJump {
     std::string location;
     TVector<double> position; // metres from its centre
     bool onGround = false;
-    std::string arriveIn{}; // an object that can be entered
-    std::string shipType{}; // another ship waits there
+    std::string arriveIn{};  // an object that can be entered
+    std::string shipType{};  // another ship waits there
+    std::string onArrival{}; // what scripts have asked of that place meanwhile, as a script
     void Write(Storage& storage) const;
 };
 
@@ -79,6 +80,7 @@ public:
 
     void SendPlayer(PlayerJump jump);
     PlayerJump* FindJump(); // scripts find him there at once; null when his ship is lost: he stays
+    void RunOnceThere(std::string_view script);
     std::optional<PlayerJump> pendingJump;
 
     // The camera of the film that a script shows; nothing when there is none.

@@ -189,6 +189,7 @@ void LiveObjects::ReloadShip(dmShip& record, std::string_view typeName) {
     if (!ChangeShipType(record, typeName) || !object)
         return;
     if (object == game.playerShip) {
+        game.playerShip->OnReplaced();
         game.AddTask(new ReloadPlayerShip(game));
         return;
     }

@@ -63,7 +63,9 @@ bool RunningScenario::LeadPlayerOn() {
     PutAtPlace(*player, {*location, host ? host->CentrePosition() : jump.position, !host && jump.onGround});
     if (jump.onGround)
         player->LinearVelocity = player->AngularVelocity = {};
+    game.requests.gate.clear(); // the one in which he was
     game.ChangeLocation(jump.arriveIn, jump.shipType);
+    mission.RunOnceThere(jump.onArrival);
     return true;
 }
 

@@ -1,5 +1,4 @@
 #include "effects/aurora.h"
-#include "engine/script/storage.h"
 #include "game/running_game.h"
 #include "mission/mission.h"
 #include "scriptapi/record_members.h"
@@ -12,29 +11,20 @@ namespace {
 
 constexpr double Kilometre = 1000;
 
-Aurora* FindAurora(const Mission& mission) { return mission.game.FindTask<Aurora>(); }
+Aurora* FindAurora(Mission& mission) {
+    return mission.FindJump() ? nullptr : mission.game.FindTask<Aurora>(); // the last place's
+}
 
 N5cHandle GetAuroraPosition(Mission& mission) {
     const Aurora* const aurora = FindAurora(mission);
     return N5cHandle::New<N5cVector>(aurora ? aurora->position * Kilometre : TVector<double>());
 }
 
-// Whom a script has just sent on sees that of the new place.
 bool SetAuroraPosition(Mission& mission, const N5cHandle& value) {
     const N5cVector* const place = GetScriptVector(value);
-    if (place && mission.FindJump())
-        RunOnArrival(mission, Storage().Printf("scenario.aurora.position = vector(%.17g,%.17g,%.17g);",
-                                               place->vector.x, place->vector.y, place->vector.z));
-    else if (Aurora* aurora = FindAurora(mission); aurora && place)
+    if (Aurora* aurora = FindAurora(mission); aurora && place)
         aurora->position = place->vector * (1 / Kilometre);
     return place;
-}
-
-void ShowAurora(Mission& mission, const N5cHandle& value) {
-    if (mission.FindJump())
-        RunOnArrival(mission, Storage().Printf("scenario.aurora.visible = %i;", value.GetNumber() != 0));
-    else if (Aurora* aurora = FindAurora(mission))
-        FieldFromScript(aurora->visible, value);
 }
 
 constexpr ScenarioMember AuroraMembers[] = {
@@ -44,7 +34,10 @@ constexpr ScenarioMember AuroraMembers[] = {
          const Aurora* const aurora = FindAurora(mission);
          return ScriptNumber(aurora && aurora->visible);
      }>,
-     .write = WriteLive<ShowAurora>},
+     .write = WriteLive<[](Mission& mission, const N5cHandle& value) {
+         if (Aurora* aurora = FindAurora(mission))
+             FieldFromScript(aurora->visible, value);
+     }>},
 };
 
 } // namespace

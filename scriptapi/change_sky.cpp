@@ -1,5 +1,4 @@
 #include "effects/mega_explosion.h"
-#include "engine/script/storage.h"
 #include "engine/script/vectors.h"
 #include "game/running_game.h"
 #include "mission/mission.h"
@@ -13,34 +12,16 @@
 
 using Arguments = CallArguments;
 
-// The place that the player is leaving takes its explosions along.
-static bool WaitsForPlayer(Mission& mission, const char* function, const TVector<double>& place,
-                           float size = 0) {
-    if (!mission.FindJump())
-        return false;
-    Storage call;
-    call.Printf("%s(vector(%.17g,%.17g,%.17g), %.9g);", function, place.x, place.y, place.z,
-                static_cast<double>(size));
-    RunOnArrival(mission, call);
-    return true;
-}
-
 N5cHandle ShowExplosion(Mission& mission, const Arguments& arguments) {
-    constexpr char function[] = "scenario.explosion";
-    const TVector<double> place = arguments.NeedVector(0, function);
-    const float size = arguments.Float(1);
-    if (!WaitsForPlayer(mission, function, place, size))
-        MegaExplosion::Start(mission.game, place, size + 1, {}, MegaExplosion::OfStation);
+    const TVector<double>& place = arguments.NeedVector(0, "scenario.explosion");
+    MegaExplosion::Start(mission.game, place, arguments.Float(1) + 1, {}, MegaExplosion::OfStation);
     return {};
 }
 
 // On the ground below the place, or above it.
 N5cHandle ShowLandExplosion(Mission& mission, const Arguments& arguments) {
     constexpr double above = 10000; // metres: higher than any mountain
-    constexpr char function[] = "scenario.landExplosion";
-    TVector<double> place = arguments.NeedVector(0, function), up;
-    if (WaitsForPlayer(mission, function, place))
-        return {};
+    TVector<double> place = arguments.NeedVector(0, "scenario.landExplosion"), up;
     if (TarnLocation* location = mission.game.starSystem.get(); location && location->Radius() > 0) {
         TVector<double>::GetNormalized(up, place);
         const double height = static_cast<double>(location->Radius()) * 1000 + above;
@@ -51,9 +32,7 @@ N5cHandle ShowLandExplosion(Mission& mission, const Arguments& arguments) {
 }
 
 N5cHandle ExplodeStar(Mission& mission, const Arguments&) {
-    if (mission.FindJump()) // the star of this place is another one
-        RunOnArrival(mission, Storage().WriteText("scenario.starExplosion();"));
-    else if (mission.game.starSystem)
+    if (mission.game.starSystem)
         mission.game.starSystem->ExplodeStar();
     return {};
 }

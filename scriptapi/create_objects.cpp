@@ -7,6 +7,7 @@
 #include "player/ship_tarn.h"
 #include "scriptapi/scenario_functions.h"
 #include "scriptapi/ship_value.h"
+#include "scriptapi/whereabouts.h"
 #include "world/gate.h"
 #include "world/position.h"
 #include "world/world.h"
@@ -146,8 +147,9 @@ N5cHandle FlyBy(Mission& mission, const Arguments& arguments) {
     const auto random = [] { return static_cast<float>(RandomNumber()) / 32767 * 2 - 1; };
     N5mVector direction{random(), 0, random()}, turned;
     N5mVector::Normalize(direction, direction);
-    player->GetOrientation().RotateVector(turned, direction * away);
-    SetCentrePosition(*record, FindPlace(*player->GetDescription()) + Widen(turned));
+    const Whereabouts where = Locate(*player->GetDescription());
+    where.orientation.RotateVector(turned, direction * away);
+    SetCentrePosition(*record, where.position + Widen(turned));
 
     dmShipTask pass{"FlyBy", N5cHandle::New<N5cTable>()};
     pass.Parameters.Member("Target").Set(player->GetDescription()->Name);

@@ -6,6 +6,7 @@
 #include "player/ship_tarn.h"
 #include "scriptapi/record_members.h"
 #include "scriptapi/scenario_functions.h"
+#include "scriptapi/whereabouts.h"
 #include "scriptapi/world_object.h"
 #include "world/ship.h"
 
@@ -96,8 +97,9 @@ static FilmCamera LookAtShip(const ShipTarn* ship) {
     if (!ship || !ship->GetDescription())
         return camera;
     const N5mVector back{0, 15, -60}; // metres
-    const auto toLocation = [&](const N5mVector& way) { return Widen(ToWorld(ship->GetOrientation(), way)); };
-    camera.position = FindPlace(*ship->GetDescription()) + toLocation(back);
+    const Whereabouts where = Locate(*ship->GetDescription());
+    const auto toLocation = [&](const N5mVector& way) { return Widen(ToWorld(where.orientation, way)); };
+    camera.position = where.position + toLocation(back);
     camera.direction = toLocation(-back);
     camera.up = toLocation({0, 1, 0});
     return camera;

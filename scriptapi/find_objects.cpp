@@ -6,6 +6,7 @@
 #include "objects/object_value.h"
 #include "player/ship_tarn.h"
 #include "scriptapi/scenario_functions.h"
+#include "scriptapi/whereabouts.h"
 #include "scriptapi/world_object.h"
 #include "world/position.h"
 #include "world/world.h"
@@ -38,7 +39,7 @@ Nearest FindNearest(Mission& mission, Fits fits) {
     const dmLocation* const location = player ? FindPlayerLocation(mission) : nullptr;
     if (!location)
         return nearest;
-    const TVector<double> here = FindPlace(*player);
+    const TVector<double> here = Locate(*player).position;
     const bool isAwake = location == mission.objects.GetLocation(); // else a script has just sent him there
     for (const bool areShips : {false, true})
         for (std::uint32_t i = 0; i < location->GetObjectCount(); ++i) {
@@ -47,7 +48,7 @@ Nearest FindNearest(Mission& mission, Fits fits) {
                 (object.flags & dmLocationObject::Ending) || !fits(object) ||
                 (isAwake && !FindObjectByDescription(object))) // guests see the host's ships instead
                 continue;
-            const double distance = (FindPlace(object) - here).Length();
+            const double distance = (Locate(object).position - here).Length();
             if (!nearest.object || distance < nearest.distance)
                 nearest = {&object, distance};
         }

@@ -1,4 +1,3 @@
-#include "engine/script/storage.h"
 #include "game/end_game_screen.h"
 #include "game/running_game.h"
 #include "interiors/interior.h"
@@ -52,10 +51,6 @@ N5cHandle SaveTheGame(Mission& mission, const Arguments& arguments) {
     if (arguments.Has(2))
         save.ignoreInMenu = arguments.Flag(2);
     return {};
-}
-
-void RunOnArrival(Mission& mission, const Storage& script) {
-    mission.tasks.Insert(std::make_unique<ScriptTimeout>(N5String(script.Text()), 0.0f));
 }
 
 // A location, a place there, whether it is on the ground, nothing, an object to arrive in, nothing, another

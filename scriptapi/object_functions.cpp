@@ -7,6 +7,7 @@
 #include "player/ship_tarn.h"
 #include "scriptapi/damage_values.h"
 #include "scriptapi/object_members.h"
+#include "scriptapi/whereabouts.h"
 #include "scriptapi/world_object.h"
 #include "ships/ship.h"
 #include "stations/domna.h"
@@ -30,6 +31,7 @@ void KeepChange(dmLocationObject& record) {
 void MoveObject(dmLocationObject& record, const TVector<double>& place) {
     if (PlayerJump* const jump = FindJumpOf(record)) {
         jump->position = place;
+        jump->arriveIn.clear();
         jump->onGround = false;
         return;
     }

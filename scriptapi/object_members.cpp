@@ -4,12 +4,12 @@
 #include "engine/script/vectors.h"
 #include "game/running_game.h"
 #include "mission/live_objects.h"
-#include "mission/mission.h"
 #include "objects/artificial_object.h"
 #include "objects/physics/body_frame.h"
 #include "player/ship_tarn.h"
 #include "scriptapi/damage_values.h"
 #include "scriptapi/room_value.h"
+#include "scriptapi/whereabouts.h"
 #include "scriptapi/world_object.h"
 #include "stations/cruiser.h"
 #include "stations/ground_materiel.h"
@@ -31,17 +31,9 @@ using Record = dmLocationObject;
 
 // ---- Place
 
-N5cHandle GetPosition(Record& record) { return N5cHandle::New<N5cVector>(FindPlace(record)); }
-
-N5cHandle GetWorld(Record& record) {
-    const PlayerJump* const jump = FindJumpOf(record);
-    return ScriptText(jump ? N5String(jump->location) : record.location->Name);
-}
-
-N5cHandle IsOnGround(Record& record) {
-    const PlayerJump* const jump = FindJumpOf(record);
-    return ScriptNumber(jump ? jump->onGround : record.OnGround);
-}
+N5cHandle GetPosition(Record& record) { return N5cHandle::New<N5cVector>(Locate(record).position); }
+N5cHandle GetWorld(Record& record) { return ScriptText(Locate(record).location->Name); }
+N5cHandle IsOnGround(Record& record) { return ScriptNumber(Locate(record).onGround); }
 
 void SetPosition(Record& record, const N5cHandle& value) {
     const TVector<double>* const place = CallArguments::AsPlace(value.Get());
@@ -54,10 +46,8 @@ void SetPosition(Record& record, const N5cHandle& value) {
 }
 
 N5cHandle GetOrientation(Record& record) {
-    const LiveObject* object = FindObjectByDescription(record);
     N5mMatrix matrix;
-    return N5cHandle::New<N5cMatrix>(
-        (object ? object->GetOrientation() : record.Orientation).ToMatrix(matrix));
+    return N5cHandle::New<N5cMatrix>(Locate(record).orientation.ToMatrix(matrix));
 }
 
 void SetOrientation(Record& record, const N5cHandle& value) {
@@ -74,24 +64,27 @@ void SetOrientation(Record& record, const N5cHandle& value) {
 
 struct Sight {
     explicit Sight(const Record& record)
-        : object(FindObjectByDescription(record))
-        , ship(RunningGame::Get() ? RunningGame::Get()->playerShip : nullptr) {
-        if (IsThere())
-            way = object->GetPosition() - ship->GetPosition();
+        : ship(RunningGame::Get() ? RunningGame::Get()->playerShip : nullptr) {
+        if (!ship || !ship->GetDescription())
+            return;
+        const Whereabouts there = Locate(record), here = Locate(*ship->GetDescription());
+        isThere = here.isAhead ? there.location == here.location : FindObjectByDescription(record) != nullptr;
+        way = there.position - here.position;
+        orientation = here.orientation;
     }
-    bool IsThere() const { return object && ship; }
 
-    const LiveObject* object;
     const ShipTarn* ship;
+    bool isThere = false;
     TVector<double> way;
+    N5mQuaternion orientation;
 };
 
 N5cHandle IsOnScreen(Record& record) {
     const Sight sight(record);
-    if (!sight.IsThere())
+    if (!sight.isThere)
         return ScriptNumber(0);
     constexpr float widest = 0.7853982f, highest = 0.5890486f; // radians: 45 and 33.75 degrees
-    const N5mVector way = ToBody(sight.ship->GetOrientation(), sight.way.ToFloat());
+    const N5mVector way = ToBody(sight.orientation, sight.way.ToFloat());
     return ScriptNumber(way.z > 0 && std::abs(std::atan2(way.x, way.z)) < widest &&
                         std::abs(std::atan2(way.y, way.z)) < highest);
 }
@@ -101,8 +94,8 @@ N5cHandle GetTravelTime(Record& record) {
     const Sight sight(record);
     const double distance = sight.way.Length();
     const double speed =
-        sight.IsThere() && distance > 0 ? Widen(sight.ship->GetVelocity()).DotWith(sight.way) / distance : 0;
-    return ScriptNumber(!sight.IsThere() ? 0 : speed > 0 ? distance / speed : never);
+        sight.isThere && distance > 0 ? Widen(sight.ship->GetVelocity()).DotWith(sight.way) / distance : 0;
+    return ScriptNumber(!sight.isThere ? 0 : speed > 0 ? distance / speed : never);
 }
 
 // ---- What it is

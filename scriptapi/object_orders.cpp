@@ -2,6 +2,7 @@
 #include "mission/move_tasks.h"
 #include "scriptapi/object_members.h"
 #include "scriptapi/spline_value.h"
+#include "scriptapi/whereabouts.h"
 #include "scriptapi/world_object.h"
 #include "stations/ground_materiel.h"
 
@@ -26,7 +27,7 @@ N5cHandle MoveTo(dmLocationObject& record, const Arguments& arguments) {
     KeepChange(record);
     if (Mission* mission = GetRunningMission())
         mission->tasks.Insert(
-            std::make_unique<N5cMoveObjectTo>(record, FindPlace(record), target, arguments.Float(1)));
+            std::make_unique<N5cMoveObjectTo>(record, Locate(record).position, target, arguments.Float(1)));
     return {};
 }
 

@@ -1,4 +1,3 @@
-#include "engine/script/storage.h"
 #include "engine/script/table.h"
 #include "engine/script/vm.h"
 #include "game/running_game.h"
@@ -24,12 +23,6 @@ N5cHandle EnterInteriorRoom(Mission& mission, const Arguments& arguments) {
     Interior* const interior = game.GetCurrentInterior();
     const dmInterior* const record = interior ? interior->GetInteriorRecord() : nullptr;
     const N5String name = arguments.Text(0);
-    if (const PlayerJump* jump = mission.FindJump(); jump && !jump->arriveIn.empty()) { // once he is there
-        Storage call;
-        call.WriteText("scenario.enterInteriorRoom(").WriteQuoted(name.View(), '\'', true).WriteText(");");
-        RunOnArrival(mission, call);
-        return {};
-    }
     std::uint32_t index = 0;
     while (record && index < record->rooms.Count() && record->rooms[index].typeRoom->Name != name)
         ++index;
@@ -48,11 +41,7 @@ N5cHandle EnterInteriorRoom(Mission& mission, const Arguments& arguments) {
 
 N5cHandle EnableRoomHere(Mission& mission, const Arguments& arguments) {
     const Interior* const interior = mission.game.GetCurrentInterior();
-    const PlayerJump* const jump = mission.FindJump();
-    dmLocationObject* const record = jump       ? mission.game.world->FindObject(jump->arriveIn)
-                                     : interior ? interior->GetInteriorRecord()
-                                                : nullptr;
-    if (record)
+    if (dmInterior* record = interior ? interior->GetInteriorRecord() : nullptr)
         EnableRooms(*record, arguments.Text(0), arguments.Integer(1));
     return {};
 }

@@ -4,7 +4,6 @@
 
 class RunningGame;
 class Mission;
-class Storage;
 class dmLocation;
 
 // The functions of `scenario` by subject, and what they share. docs/missions.md says what each does.
@@ -16,7 +15,6 @@ dmLocation* FindPlayerLocation(Mission& mission); // null before there is one
 dmLocation& NeedLocation(Mission& mission, const CallArguments& arguments, std::uint32_t index,
                          const char* function);
 dmLocation& NeedPlayerLocation(Mission& mission);
-void RunOnArrival(Mission& mission, const Storage& script); // where a script has just sent the player
 
 // ---- New objects
 N5cHandle CreateShip(Mission& mission, const CallArguments& arguments);

@@ -25,6 +25,7 @@
 #include "scriptapi/ship_value.h"
 #include "scriptapi/spline_value.h"
 #include "scriptapi/timeout_values.h"
+#include "scriptapi/whereabouts.h"
 #include "scriptapi/wing_value.h"
 #include "world/world.h"
 
@@ -153,6 +154,12 @@ void WriteFactor(Mission& mission, const N5cHandle& value) {
         ship->*Factor = number > 0 ? number : 0.001f;
 }
 
+N5cHandle IsInside(Mission& mission) {
+    const PlayerJump* const jump = mission.FindJump();
+    return (jump ? !jump->arriveIn.empty() : mission.game.innerObject != nullptr) ? MakeInteriorToken(mission)
+                                                                                  : ScriptNumber(0);
+}
+
 constexpr ScenarioMember ScenarioMembers[] = {
     {.name = "setTimeout", .call = CallLive<SetTimeout>},
     {.name = "createTimeout", .call = CallLive<CreateTimeout>},
@@ -227,9 +234,7 @@ constexpr ScenarioMember ScenarioMembers[] = {
     {.name = "enableObjectRoom", .call = CallLive<EnableObjectRoom>},
     {.name = "enableAllEnters", .call = CallLive<EnableAllEnters>},
     {.name = "removeRoomObjects", .call = CallLive<RemoveRoomObjects>},
-    {.name = "interior", .read = ReadLive<[](Mission& mission) {
-                             return mission.game.innerObject ? MakeInteriorToken(mission) : ScriptNumber(0);
-                         }>},
+    {.name = "interior", .read = ReadLive<IsInside>},
     {.name = "setSosCharacter", .call = CallLive<[](Mission& mission, const Arguments& arguments) {
                                     mission.sosCharacter = arguments.Text(0);
                                     return N5cHandle();
@@ -254,7 +259,9 @@ constexpr ScenarioMember ScenarioMembers[] = {
     {.name = "room",
      .read = ReadLive<[](Mission& mission) { return MakeCurrentRoomValue(mission.game); }>,
      .exists =
-         [](const MissionReference& mission) { return mission && MakeCurrentRoomValue(mission->game); }},
+         [](const MissionReference& mission) {
+             return mission && !mission->FindJump() && MakeCurrentRoomValue(mission->game);
+         }},
     {.name = "currentWorld", .read = ReadLive<GetCurrentWorld>},
     {.name = "relaxedNoFuel", .read = ReadLive<NeedsNoFuel>, .write = WriteLive<RelaxFuel>},
     {.name = "nlLod",
@@ -287,11 +294,25 @@ constexpr ScenarioMember HiddenMembers[] = {
      .write = WriteLive<WriteFactor<&ShipTarn::damageCoef>>},
 };
 
+// They act on what lives around the player, or on his live ship: see N5cOnArrival.
+constexpr std::string_view SceneFunctions[] = {
+    "explosion",         "landExplosion", "starExplosion", "setLocation",    "objectFilm",
+    "enterInteriorRoom", "enableRoom",    "watchObject",   "initiateDialog", "conference",
+};
+constexpr std::string_view SceneSettings[] = {"aurora", "playerArmourCoef", "playerDamageCoef",
+                                              "allowCameraSwitch"};
+
 class ScenarioMetatable final : public N5cBoundObject<MissionReference>, public N5cStorable {
 public:
     explicit ScenarioMetatable(MissionReference mission)
         : N5cBoundObject(std::move(mission), ScenarioMembers, HiddenMembers) {}
+    ScriptResult GetMemberRef(N5cResource& key, N5cHandle& place, bool create) override {
+        return TakeAlong(key, SceneSettings, place) ? ScriptResult::Success
+                                                    : N5cBoundObject::GetMemberRef(key, place, create);
+    }
     ScriptResult GetMember(N5cResource& key, N5cHandle& value, bool create) override {
+        if (TakeAlong(key, SceneFunctions, value))
+            return ScriptResult::Success;
         const ScenarioMember* const member = Find(key);
         const bool mayBeSomebody =
             !member || std::ranges::find(base, member, [](const auto& one) { return &one; }) != base.end();
@@ -304,6 +325,16 @@ public:
         if (statement)
             storage.WriteText(name).WriteText(" = ");
         storage.WriteText(statement ? "scenario;\n" : "scenario");
+    }
+
+private:
+    bool TakeAlong(N5cResource& key, std::span<const std::string_view> names, N5cHandle& value) const {
+        N5String name;
+        const bool waits = owner && owner->FindJump() && key.ToString(name) == ScriptResult::Success &&
+                           std::ranges::find(names, name.View()) != names.end();
+        if (waits)
+            value = N5cHandle::New<N5cOnArrival>(owner, "scenario." + std::string(name));
+        return waits;
     }
 };
 

@@ -13,9 +13,16 @@ N5String GetKeyText(N5cResource& key) { return N5cHandle(&key, true).GetString()
 
 // ---- The two main engines
 
+Ship* FindThrottles(const Record& record) { // which the next ship takes over
+    Ship* const ship = FindShip(record);
+    if (ship)
+        ship->WaitForLoad();
+    return ship && ship->IsLoaded() ? ship : nullptr;
+}
+
 template <int Channel>
 N5cHandle GetThrust(Record& record) {
-    const Ship* const ship = FindLoadedShip(record);
+    const Ship* const ship = FindThrottles(record);
     return ScriptNumber(static_cast<double>(ship ? ship->GetEngine(Channel).GetThrustFraction()
                                                  : AsShip(record).Engines[Channel]));
 }
@@ -23,7 +30,7 @@ N5cHandle GetThrust(Record& record) {
 template <int Channel>
 void SetThrust(Record& record, const N5cHandle& value) {
     const auto thrust = value.GetFloat();
-    if (Ship* ship = FindLoadedShip(record))
+    if (Ship* ship = FindThrottles(record))
         ship->GetEngine(Channel).current = thrust * ship->GetEngine(Channel).maximum;
     else
         AsShip(record).Engines[Channel] = thrust;

@@ -5,6 +5,7 @@
 #include "mission/mission.h"
 #include "objects/physics/body_frame.h"
 #include "player/ship_tarn.h"
+#include "scriptapi/whereabouts.h"
 #include "ships/ship.h"
 #include "ships/ship_docking.h"
 #include "stations/ball_game.h"
@@ -22,7 +23,7 @@ Ship* FindLoadedShip(const dmLocationObject& record) {
     Ship* const ship = FindShip(record);
     if (ship)
         ship->WaitForLoad();
-    return ship && ship->IsLoaded() ? ship : nullptr;
+    return ship && ship->IsLoaded() && !ship->IsReplaced() ? ship : nullptr;
 }
 
 namespace {
@@ -69,10 +70,8 @@ void SetFlag(Record& record, const N5cHandle& value) {
 
 // ---- Flight
 
-// Whom a script has just put onto the ground or into a station comes to rest there.
 const Ship* FindMovingShip(const Record& record) {
-    const PlayerJump* const jump = FindJumpOf(record);
-    return jump && (jump->onGround || !jump->arriveIn.empty()) ? nullptr : FindShip(record);
+    return Locate(record).RestsAhead() ? nullptr : FindShip(record);
 }
 
 N5cHandle GetSpeed(Record& record) {
@@ -87,13 +86,11 @@ N5cHandle GetVelocity(Record& record) {
 
 double GetRadius(const Record& record) { return record.location->GetRadius(); }
 
-// Over the ground to which a script has just sent the player: nobody knows it yet, so it counts as level.
 std::optional<double> FindHeightAhead(const Record& record) {
-    const PlayerJump* const jump = FindJumpOf(record);
-    const dmLocation* const ahead = jump ? record.location->world->FindLocation(jump->location) : nullptr;
-    if (!ahead)
+    const Whereabouts where = Locate(record);
+    if (!where.isAhead)
         return {};
-    return jump->onGround ? 0 : std::max(FindPlace(record).Length() - ahead->GetRadius(), 0.0);
+    return where.onGround ? 0 : std::max(where.position.Length() - where.location->GetRadius(), 0.0);
 }
 
 N5cHandle GetSeaHeight(Record& record) {
@@ -112,30 +109,31 @@ N5cHandle GetHeight(Record& record) {
 
 N5cHandle GetLandHeight(Record& record) {
     const Ship* const ship = FindShip(record);
-    const bool known = ship && record.location->kind == LocationKind::Planet && !FindJumpOf(record);
+    const bool known = ship && record.location->kind == LocationKind::Planet && !Locate(record).isAhead;
     return ScriptNumber(
         known ? ship->GetDistanceFromCentre() - static_cast<double>(ship->altitude) - GetRadius(record) : 0);
 }
 
 N5cHandle IsLanded(Record& record) {
-    if (const PlayerJump* jump = FindJumpOf(record))
-        return ScriptNumber(jump->onGround);
+    if (const Whereabouts where = Locate(record); where.isAhead)
+        return ScriptNumber(where.onGround || where.port);
     const Ship* const ship = FindShip(record);
     return ScriptNumber((ship && ship->HasCollidable()) || record.OnGround);
 }
 
 N5cHandle GetLandingSite(Record& record) {
-    const Ship* const ship = FindJumpOf(record) ? nullptr : FindShip(record); // still at the last one
-    const auto* const site = dynamic_cast<const LiveObject*>(ship ? ship->GetCollidable() : nullptr);
-    return site && site->GetDescription() ? N5cHandle::New<ObjectMetatable>(site->GetDescription())
-                                          : ScriptNumber(0);
+    const Whereabouts where = Locate(record);
+    const Ship* const ship = where.isAhead ? nullptr : FindShip(record); // still at the last one
+    const auto* const live = dynamic_cast<const LiveObject*>(ship ? ship->GetCollidable() : nullptr);
+    dmLocationObject* const site = live ? live->GetDescription() : where.port;
+    return site ? N5cHandle::New<ObjectMetatable>(site) : ScriptNumber(0);
 }
 
 // 1 between the lights of a dock, 2 while the station holds it: on its way in, in the dock or on its way out.
 N5cHandle GetDockingStage(Record& record) {
     Ship* const ship = FindShip(record);
-    if (const PlayerJump* jump = FindJumpOf(record))
-        return ScriptNumber(jump->arriveIn.empty() ? 0 : 2);
+    if (const Whereabouts where = Locate(record); where.isAhead)
+        return ScriptNumber(where.dock ? 2 : 0);
     return ScriptNumber(!ship                                    ? 0
                         : ship->GetDocking().HoldsShip()         ? 2
                         : ship->GetDocking().GetCheckPoint() > 0 ? 1
@@ -144,10 +142,10 @@ N5cHandle GetDockingStage(Record& record) {
 
 // Ahead, and a little away from the centre of the location.
 N5cHandle GetBestDirection(Record& record) {
-    const LiveObject* const object = FindObjectByDescription(record);
-    const N5mVector ahead = ToWorld(object ? object->GetOrientation() : record.Orientation, {0, 0, 1});
+    const Whereabouts where = Locate(record);
+    const N5mVector ahead = ToWorld(where.orientation, {0, 0, 1});
     N5mVector up, level;
-    NormalizeFloatVector(up, FindPlace(record).ToFloat());
+    NormalizeFloatVector(up, where.position.ToFloat());
     N5mVector::Normalize(level, ahead - up * ahead.DotWith(up) + up * (1 / 30.f));
     return N5cHandle::New<N5cVector>(Widen(level));
 }
@@ -231,6 +229,8 @@ N5cHandle Leave(Record& record, const Arguments&) {
 
 N5cHandle PutOnGround(Record& record, const Arguments&) {
     if (PlayerJump* const jump = FindJumpOf(record)) {
+        jump->position = Locate(record).position;
+        jump->arriveIn.clear();
         jump->onGround = true;
         return {};
     }
@@ -261,8 +261,8 @@ N5cHandle IsInField(Record& record, const Arguments& arguments) {
     const dmLocationObject* const place = AsWorldObject(arguments.At(0));
     const auto* const field =
         place ? dynamic_cast<const GameField*>(FindObjectByDescription(*place)) : nullptr;
-    const Ship* const ship = FindShip(record);
-    return ScriptNumber(field && ship && !field->HitsWall(ship->GetPosition(), 0));
+    const Whereabouts where = Locate(record);
+    return ScriptNumber(field && !where.isAhead && FindShip(record) && !field->HitsWall(where.position, 0));
 }
 
 template <auto Function>

@@ -18,7 +18,8 @@ inline dmShip& AsShip(dmLocationObject& record) { return static_cast<dmShip&>(re
 
 Ship* FindShip(const dmLocationObject& record); // the live one, or null
 
-// One that is through with loading, for what is written into the record: the loader reads it.
+// One that is through with loading, for what is written into the record: the loader reads it. Null for one
+// whose next ship is on its way.
 Ship* FindLoadedShip(const dmLocationObject& record);
 
 // `ship.ai`, `ship.engines` ...

@@ -2,7 +2,6 @@
 
 #include "game/running_game.h"
 #include "mission/mission.h"
-#include "objects/artificial_object.h"
 #include "platform/log.h"
 #include "scriptapi/object_members.h"
 #include "world/ship.h"
@@ -68,23 +67,6 @@ void ObjectMetatable::Store(Storage& storage, std::string_view name, bool statem
 dmLocationObject* AsWorldObject(const N5cHandle& value) {
     const auto* object = value.As<ObjectMetatable>();
     return object ? object->GetRecord() : nullptr;
-}
-
-PlayerJump* FindJumpOf(const dmLocationObject& record) {
-    Mission* const mission = GetRunningMission();
-    return mission && record.Name == mission->game.playerObjectName ? mission->FindJump() : nullptr;
-}
-
-TVector<double> FindPlace(const dmLocationObject& record) {
-    if (const PlayerJump* jump = FindJumpOf(record)) {
-        const dmLocationObject* const host =
-            jump->arriveIn.empty() ? nullptr : record.location->world->FindObject(jump->arriveIn);
-        return host ? FindPlace(*host) : jump->position;
-    }
-    LiveObject* const object = FindObjectByDescription(record);
-    if (auto* placed = dynamic_cast<ArtificialObject*>(object); placed && placed->IsOnGround())
-        placed->UpdatePlacement(); // it may have come to life in this frame
-    return object ? object->GetPosition() : record.CentrePosition();
 }
 
 dmLocationObject& NeedObject(const CallArguments& arguments, std::uint32_t index, const char* function) {

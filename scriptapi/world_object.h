@@ -10,7 +10,6 @@ class Mission;
 class dmLocationObject;
 class dmShip;
 class dmWorld;
-struct PlayerJump;
 struct dmEquipmentInfo;
 
 // An object of the world as scripts hold it. It is false, and refuses every member, once the object has left
@@ -35,10 +34,6 @@ public:
 dmLocationObject* AsWorldObject(const N5cHandle& value);
 dmLocationObject& NeedObject(const CallArguments& arguments, std::uint32_t index, const char* function);
 dmShip& NeedShip(const CallArguments& arguments, std::uint32_t index, const char* function);
-
-// Whom a script has sent on is there for the rest of it, though the game follows with the next frame.
-PlayerJump* FindJumpOf(const dmLocationObject& record);    // null for all but the player's ship
-TVector<double> FindPlace(const dmLocationObject& record); // metres from the centre of its location
 
 // The side that a script names: a dmLocationObject::Hostility. The log names a word that stands for none.
 constexpr Words ScriptSides = {{"", "friend", "enemy"}, false, "neutral"};

@@ -165,6 +165,9 @@ public:
 
     void Update() override;
     void InitFromDescription(dmLocationObject* record) override;
+    // Its record tells of the next ship by now, but for the place and the flight.
+    void OnReplaced() { isReplaced = true; }
+    bool IsReplaced() const { return isReplaced; }
     void SaveToDescription() override;
     void SaveState(dmLocationObject& record) override;
     void AfterSave(dmLocationObject& record) override;
@@ -242,6 +245,7 @@ private:
 
     bool exploded = false;
     bool standsWhileSaved = false;
+    bool isReplaced = false;
     int godMode = 0;     // nothing damages it
     int fullGodMode = 0; // not even a crash
     bool hasShield = false;

@@ -58,7 +58,7 @@ void Ship::InitFromDescription(dmLocationObject* newRecord) {
 void Ship::SaveToDescription() {
     ComputerizedShip::SaveToDescription();
     dmShip* const record = GetShipRecord();
-    if (!record || !IsLoaded())
+    if (!record || !IsLoaded() || isReplaced)
         return;
     ExchangeState(*record, [](auto& saved, const auto& live) { saved = live; });
     record->Hidden = !IsVisible() && !exploded;

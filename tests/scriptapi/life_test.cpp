@@ -97,30 +97,42 @@ TEST_F(Life, ScriptsGoOnWhereTheyHaveSentThePlayer) {
         "scenario.createShip('Fighter', scenario.currentWorld, 'enemy', 1, 0, p.position * 2, 'Raider');"
         "scenario.createObject('thing.n5t', 'Thing', p.position + vector(0, 0, 70));"
         "passing = scenario.flyBy('Fighter');");
-    Check({{"p.world", "Shards"},
-           {"p.position", "0 0 5000"},
-           {"p.height", "5000"},
-           {"p.landingSite", "0"},
-           {"scenario.findObject('Raider').world", "Shards"},
-           {"scenario.findObject('Thing').position", "0 0 5070"},
-           {"passing.world", "Shards"},
-           {"vector((passing.position - p.position).length, 0, 0)", "9000 0 0"},
-           {"scenario.closestObject().name", "Thing"},
-           {"scenario.convertPoint({'lat' => 0, 'long' => 0, 'alt' => 9000})", "9000 0 0"},
-           {"1; scenario.startFilm(); result = (scenario.film.camera.position - p.position).length < 100",
-            "1"},
-           {"1; p.position = vector(0, 0, 600); result = p.position", "0 0 600"}});
+    Check(
+        {{"p.world", "Shards"},
+         {"p.position", "0 0 5000"},
+         {"p.height", "5000"},
+         {"p.landingSite", "0"},
+         {"scenario.findObject('Raider').world", "Shards"},
+         {"scenario.findObject('Thing').position", "0 0 5070"},
+         {"passing.world", "Shards"},
+         {"vector((passing.position - p.position).length, 0, 0)", "9000 0 0"},
+         {"scenario.closestObject().name", "Thing"},
+         {"scenario.convertPoint({'lat' => 0, 'long' => 0, 'alt' => 9000})", "9000 0 0"},
+         {"1; scenario.startFilm(); result = (scenario.film.camera.position - p.position).length < 100", "1"},
+         {"1; p.position = vector(0, 0, 600); result = p.position", "0 0 600"}});
     EXPECT_EQ(mission->pendingJump->position.z, 600);
-    Run("scenario.explosion(p.position, 9); scenario.landExplosion(p.position);");
-    EXPECT_FALSE(game->FindTask<MegaExplosion>()) << "it would go off where he has been";
     Run("scenario.jump('Shards', vector(0, 0, 5000), true);");
     Check({{"p.landed", "1"}, {"p.onGround", "1"}, {"p.height", "0"}, {"p.speed", "0"}});
     Run("scenario.jump('Shards', vector(0, 0, 5000)); p.setOnGround();");
     Check({{"p.landed", "1"}, {"p.onGround", "1"}});
+
+    // What acts on the scene around him waits for the new one, in this order; saved games take it along.
+    Run("scenario.aurora.position = p.position; scenario.aurora.visible = 1; "
+        "scenario.playerArmourCoef = 3; scenario.explosion(p.position, 9);"
+        "scenario.conference({{scenario.addCharacter('Mara'), 'Hello'}}, 'Greeting');");
+    const std::string waiting = mission->pendingJump->onArrival;
+    EXPECT_EQ(waiting, "scenario.aurora.position = vector(0,0,5000);\nscenario.aurora.visible = 1;\n"
+                       "scenario.playerArmourCoef = 3;\n"
+                       "scenario.explosion(vector(0,0,5000), 9);\n"
+                       "scenario.conference({ 0 => { 0 => scenario.addCharacter('Mara'), 1 => 'Hello' } }, "
+                       "'Greeting');\n");
+    EXPECT_FALSE(game->FindTask<MegaExplosion>()) << "it would go off where he has been";
+    EXPECT_NE(Save().find(waiting), std::string::npos);
+    game->vm->RunString(waiting.c_str());
+    EXPECT_EQ(mission->pendingJump->onArrival, waiting + waiting);
     Run("scenario.jump('Terna', vector(0, 0, 5000), false, 0, 'Harbour', 0, 'Barge');"
-        "p.weapons.add('Gun', 'primary'); scenario.enableRoom('Bar', 0);");
-    Check({{"p.ship_type", "Barge"}, {"p.weapons.count", "1"}});
-    EXPECT_EQ(dynamic_cast<dmStation&>(*game->world->FindObject("Harbour")).rooms[0].Enable, 0);
+        "p.weapons.add('Gun', 'primary');");
+    Check({{"p.ship_type", "Barge"}, {"p.weapons.count", "1"}, {"p.landed", "0"}, {"p.docking", "2"}});
 
     game->playerShip->destroyed = true; // who is lost stays
     Check({{"scenario.currentWorld", "Terna"}, {"p.world", "Terna"}});

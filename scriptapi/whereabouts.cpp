@@ -1,0 +1,66 @@
+#include "scriptapi/whereabouts.h"
+
+#include "engine/script/native.h"
+#include "engine/script/storage.h"
+#include "game/running_game.h"
+#include "mission/mission.h"
+#include "mission/placement.h"
+#include "objects/artificial_object.h"
+#include "scriptapi/world_object.h"
+#include "world/world.h"
+
+PlayerJump* FindJumpOf(const dmLocationObject& record) {
+    Mission* const mission = GetRunningMission();
+    return mission && record.Name == mission->game.playerObjectName ? mission->FindJump() : nullptr;
+}
+
+Whereabouts Locate(const dmLocationObject& record) {
+    LiveObject* const object = FindObjectByDescription(record);
+    if (auto* placed = dynamic_cast<ArtificialObject*>(object); placed && placed->IsOnGround())
+        placed->UpdatePlacement(); // it may have come to life in this frame
+    Whereabouts where{record.location, object ? object->GetPosition() : record.CentrePosition(),
+                      object ? object->GetOrientation() : record.Orientation, record.OnGround != 0};
+    const PlayerJump* const jump = FindJumpOf(record);
+    dmLocation* const ahead = jump ? record.location->world->FindLocation(jump->location) : nullptr;
+    if (!ahead)
+        return where;
+    where.isAhead = true;
+    where.location = ahead;
+    dmLocationObject* const host = jump->arriveIn.empty() ? nullptr : ahead->FindObject(jump->arriveIn);
+    (host && host->kind == ObjectKind::Port ? where.port : where.dock) = host;
+    where.position = host ? Locate(*host).position : jump->position;
+    where.onGround = !host && jump->onGround;
+    if (where.onGround)
+        where.orientation = StandingOrientation(where.position);
+    return where;
+}
+
+// ---- What waits for the player
+
+ScriptResult N5cOnArrival::GetMemberRef(N5cResource& key, N5cHandle& place, bool) {
+    place = N5cHandle::New<N5cOnArrival>(mission,
+                                         expression + "." + std::string(N5cHandle(&key, true).GetString()));
+    return ScriptResult::Success;
+}
+
+ScriptResult N5cOnArrival::Assign(N5cResource& value) {
+    if (!mission)
+        return ScriptResult::InvalidAssignment;
+    Storage script;
+    StoreScriptValue(*mission->game.vm, &value, script, expression, true);
+    mission->RunOnceThere(script.Text());
+    return ScriptResult::Success;
+}
+
+ScriptResult N5cOnArrival::Call(N5cList& arguments) {
+    if (!mission)
+        return ScriptResult::InvalidCall;
+    Storage script;
+    script.WriteText(expression).WriteText("(");
+    for (std::uint32_t i = 0; i < arguments.Length(); ++i) {
+        script.WriteText(i ? ", " : "");
+        StoreScriptValue(*mission->game.vm, arguments.At(i), script);
+    }
+    mission->RunOnceThere(script.WriteText(");\n").Text());
+    return FinishScriptCall(ScriptResult::Success, {});
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "engine/core/quaternion.h"
+#include "engine/core/weak.h"
+#include "engine/script/handle.h"
+
+#include <string>
+
+class Mission;
+class dmLocation;
+class dmLocationObject;
+struct PlayerJump;
+
+// Where something is for scripts: everybody asks here. A jump takes the player on with the next frame, but
+// for whatever runs until then he is there already. Nothing there has come to life yet, and its ground counts
+// as level.
+struct Whereabouts {
+    dmLocation* location = nullptr;
+    TVector<double> position; // metres from its centre
+    N5mQuaternion orientation;
+    bool onGround = false;
+    bool isAhead = false;             // a player on his way
+    dmLocationObject* port = nullptr; // on which he arrives
+    dmLocationObject* dock = nullptr; // in which he does
+
+    bool RestsAhead() const { return isAhead && (onGround || port || dock); }
+};
+Whereabouts Locate(const dmLocationObject& record);
+PlayerJump* FindJumpOf(const dmLocationObject& record); // to lead him elsewhere; null for all who are there
+
+// What is asked of the scene around a player on his way waits until he is there: the last one goes. It stands
+// for the function, or the member to be assigned, that the expression names.
+class N5cOnArrival final : public N5cResource {
+public:
+    N5cOnArrival(WeakReference<Mission> mission, std::string expression)
+        : mission(std::move(mission))
+        , expression(std::move(expression)) {}
+    ScriptResult GetMemberRef(N5cResource& key, N5cHandle& place, bool create) override;
+    ScriptResult Assign(N5cResource& value) override;
+    ScriptResult Call(N5cList& arguments) override;
+    N5cHandle Clone() override { return N5cHandle::New<N5cOnArrival>(mission, expression); }
+
+private:
+    const WeakReference<Mission> mission;
+    const std::string expression;
+};

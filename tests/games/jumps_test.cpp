@@ -1,0 +1,63 @@
+#include "engine/script/vm.h"
+#include "tests/games/gate_flight.h"
+
+namespace {
+
+std::string Ask(const std::string& question) {
+    Game().vm->RunString(("p = scenario.playerShip; answer = " + question + ";").c_str());
+    return Game().vm->GetGlobalTable().Member("answer").GetString().CharPtr();
+}
+
+} // namespace
+
+// A script that sends the player on finds him there at once: it gets the answers that it would get later,
+// too.
+TEST(Jumps, AreOverForTheRestOfTheScript) {
+    constexpr const char* questions[] = {
+        "p.world",
+        "scenario.currentWorld",
+        "p.onGround",
+        "p.landed",
+        "p.landingSite and p.landingSite.name or 0",
+        "p.docking",
+        "p.speed > 1 and 1 or 0",
+        "p.ship_type",
+        "p.weapons.count",
+        "p.totalDamage",
+        "scenario.interior and 1 or 0",
+        "(isset scenario.room) and 1 or 0",
+        "scenario.closestStation('friend').name",
+        "scenario.findObject('Harbour').onScreen",
+        "(p.position - there).length < 1000 and 1 or 0",
+    };
+    constexpr const char* jumps[] = {
+        "scenario.jump('Shards', vector(0, 0, 50000));",
+        "scenario.jump('Cinder', vector(0, 0, 0), false, 0, 'The Bottle');",
+        "scenario.jump('Terna', vector(0, 0, 0), false, 0, 'Free Port');",
+        "scenario.jump('Shards', vector(0, 0, 0)); scenario.jump('Terna', scenario.bases[0], true);",
+        "p.damages[0].armour = 330; scenario.jump('Terna', scenario.findObject('Harbour').position + "
+        "vector(0, 0, 3000), false, 0, '', 0, 'Ship Kestrel'); p.weapons.add('Mallet', 'secondary', 4);",
+    };
+    EXPECT_EQ(PlayTarn([&](Player& player) {
+                  Pilot pilot(player);
+                  pilot.StartNewGame();
+                  player.WaitUntil([] { return MyShip().IsLoaded(); });
+                  Game().clock.fixedStepMode = true;
+                  Game().clock.fixedStep = 0.01f;
+                  for (const char* jump : jumps) {
+                      SCOPED_TRACE(jump);
+                      Game().requests.gate = "Ember Gate"; // in which he was just then
+                      Game().vm->RunString(
+                          (std::string("p = scenario.playerShip; ") + jump + " there = p.position;").c_str());
+                      std::vector<std::string> answers;
+                      for (const char* question : questions)
+                          answers.push_back(Ask(question));
+                      player.Wait(2);
+                      player.WaitUntil([] { return !Game().loadingScreen->IsRunning(); }, 60);
+                      player.Wait(2);
+                      for (std::size_t i = 0; i < std::size(questions); ++i)
+                          EXPECT_EQ(Ask(questions[i]), answers[i]) << questions[i];
+                  }
+              }),
+              0);
+}
