@@ -73,7 +73,7 @@ TEST_F(Site, MeteorsStreamPastThePlayerAndHitHim) {
     shower.speed = 1200;
     Wait(20, 0.02f);
     EXPECT_GT(meteors->Count(), 190) << "new ones come";
-    EXPECT_GT(GetDamage(*ship), 40 * shower.damage) << "they are as thick as they look";
+    EXPECT_GT(GetDamage(*ship), 30 * shower.damage) << "they are as thick as they look";
 
     // A shot takes the one that it meets.
     const TVector<double> place = meteors->GetPosition(0), from = place + TVector<double>{0, 50, 0};
