@@ -41,6 +41,7 @@ bool MainWindowProc(const Message& message) {
     if (message.code == WM_CLOSE && message.first == 1 && GameApp::Get() && GameApp::Get()->inGame)
         return closes = true;
     if (message.code == WM_DESTROY) {
+        closes = false;
         PostQuitMessage(0);
         return true;
     }

@@ -83,7 +83,7 @@ Window::Window(const std::string& title, int width, int height, bool fullscreen,
     if (!StartVideo())
         return;
     // A desktop makes no window fill the screen that can't have another size.
-    std::uint32_t mode = fullscreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : SDL_WINDOW_RESIZABLE;
+    std::uint32_t mode = SDL_WINDOW_RESIZABLE | (fullscreen ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
     // Without a window manager nobody else would make it as large as the screen.
     if (SDL_DisplayMode desktop; fullscreen && SDL_GetDesktopDisplayMode(0, &desktop) == 0) {
         width = desktop.w;

@@ -99,12 +99,15 @@ TEST(Played, AKeyIsRedefinedForGood) {
 TEST(Played, TheMouseComesBackWhereItEntersTheWindow) {
     PlayTarn([](Player& player) {
         Menus menus(player);
-        player.PointAt(10, 10);
-        InjectInput(InputKind::Mouse, 20, 300);
-        InjectInput(InputKind::Mouse, 24, 900);
-        player.Wait(2);
-        EXPECT_NEAR(N5wGetCursorPos().x, 30, 0.1f);
-        EXPECT_NEAR(N5wGetCursorPos().y, 90, 0.1f);
+        for (const auto& [width, x] : {std::pair{1024, 30.f}, {2048, 10.f}}) { // or between black bars
+            GameApp::Get()->window->SetMode(width, 768, false);
+            player.PointAt(10, 10);
+            InjectInput(InputKind::Mouse, 20, 300);
+            InjectInput(InputKind::Mouse, 24, 900);
+            player.Wait(2);
+            EXPECT_NEAR(N5wGetCursorPos().x, x, 0.1f);
+            EXPECT_NEAR(N5wGetCursorPos().y, 90, 0.1f);
+        }
     });
 }
 
