@@ -5,13 +5,11 @@
 #include "engine/script/vm.h"
 #include "objects/game_scene.h"
 #include "objects/inner_object.h"
-#include "objects/object_value.h"
 #include "objects/physics/body_frame.h"
 #include "ships/ship.h"
 #include "ships/ship_events.h"
 #include "ships/ship_parts.h"
 #include "stations/station_kinds.h"
-#include "world/selection.h"
 #include "world/ship.h"
 #include "world/station.h"
 
@@ -335,7 +333,7 @@ void ShipDocking::ArriveAt(Exterior& exterior) {
     stateTime = 0;
     StopEngines(); // what was asked for on the way in
     const N5cHandle event = MakeShipEvent("ShipLanded", ship);
-    event.Member("site").Set(MakeObjectValue(exterior.GetDescription()));
+    AddSite(event, ship, exterior);
     N5cVM::Instance()->PostEvent(event);
     if (ship.IsPlayer())
         EnterRooms(exterior);
@@ -343,8 +341,6 @@ void ShipDocking::ArriveAt(Exterior& exterior) {
 }
 
 void ShipDocking::EnterRooms(Exterior& exterior) {
-    if (exterior.GetDescription() && GetSelectedWorldObject() == exterior.GetDescription())
-        SelectWorldObject(nullptr); // or the arrows would lead him back from wherever he goes next
     ship.game.innerObject = dynamic_cast<InnerObject*>(&exterior);
     if (ship.game.innerObject)
         ship.game.innerObject->WelcomePlayer();

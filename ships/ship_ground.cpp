@@ -13,7 +13,6 @@
 #include "ships/ship_events.h"
 #include "ships/ship_parts.h"
 #include "stations/station_kinds.h"
-#include "world/selection.h"
 #include "world/ship.h"
 
 #include <algorithm>
@@ -241,12 +240,11 @@ void Ship::OnCollidableChanged() {
                                                      : "ShipLanded",
                                           *this);
     // Who lies on the hull of a station hasn't arrived there. Who docks isn't attached.
-    const char* const place = exterior && !isManual ? "hull" : "site";
-    if (auto* site = dynamic_cast<LiveObject*>(ground)) {
-        event.Member(place).Set(MakeObjectValue(site->GetDescription()));
-        if (IsPlayer() && site->GetDescription() && GetSelectedWorldObject() == site->GetDescription())
-            SelectWorldObject(nullptr); // or the autopilot would bring him back here
-    } else if (const AsteroidSurfaces* field = ground ? GetAsteroids(game) : nullptr)
+    if (exterior && !isManual)
+        event.Member("hull").Set(MakeObjectValue(exterior->GetDescription()));
+    else if (const auto* site = dynamic_cast<LiveObject*>(ground))
+        AddSite(event, *this, *site);
+    else if (const AsteroidSurfaces* field = ground ? GetAsteroids(game) : nullptr)
         TellAsteroid(*field, event);
     N5cVM::Instance()->PostEvent(event);
 }

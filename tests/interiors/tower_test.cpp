@@ -6,6 +6,7 @@
 #include "people/dialog.h"
 #include "stations/port.h"
 #include "tests/interiors/harbour.h"
+#include "world/selection.h"
 
 namespace {
 
@@ -47,9 +48,11 @@ TEST(Decks, HearWhatIsLetGo) {
             };
             hold(true);
             player.WaitUntil([&] { return ship.GetSteeringInput().x > 0.5f && ship.triggers.IsHeld(); });
+            SelectWorldObject(FindPort()->GetDescription());
             FindPort()->ParkShip(ship);
             player.WaitUntil([&] { return game.GetCurrentInterior() != nullptr; });
             player.Wait(5);
+            EXPECT_EQ(GetSelectedWorldObject(), nullptr) << "the autopilot would bring him back";
             hold(false);
             player.Wait(5);
             EXPECT_FALSE(ship.triggers.IsHeld());
