@@ -1,6 +1,10 @@
 #include "app/video/play_video.h"
 
+#include "engine/core/ini_cache.h"
+#include "engine/sound/sound_buffer.h"
 #include "game/input/input_system.h"
+#include "game/players_folder.h"
+#include "game/profile.h"
 #include "platform/clock.h"
 #include "platform/log.h"
 #include "platform/video.h"
@@ -66,6 +70,19 @@ std::optional<int> WaitForEnd(N5VideoPlayer& player, SkipKeys& keys, const Windo
     return std::nullopt;
 }
 
+// As loud as the last player wants his music. The intro comes before the sound system, so the file is asked.
+LONG ReadVolume() {
+    const std::string file = ReadPlayersFolder("ProfilesDirectory") + ReadLastProfile() + "\\Settings.ini";
+    float volume = 1;
+    for (const VolumeSetting& setting : volumeSettings) {
+        float part = setting.defaultValue;
+        IniGetFloat(part, file, "Sound", setting.key);
+        if (setting.category == 0 || setting.category == SOUND_MUSIC)
+            volume *= part;
+    }
+    return ToDeviceVolume(volume);
+}
+
 } // namespace
 
 std::optional<int> PlayVideo(const std::string& fileName, Window& window, IDirect3DDevice9& device,
@@ -74,6 +91,7 @@ std::optional<int> PlayVideo(const std::string& fileName, Window& window, IDirec
         N5VideoPlayer player(fileName, window, VideoNews, 0);
         SkipKeys keys(input);
         player.SetOwnerWindow(device);
+        player.SetVolume(ReadVolume());
         player.Play();
         return WaitForEnd(player, keys, window);
     } catch (const N5hError& error) {

@@ -29,6 +29,10 @@ DWORD Capabilities(int flags) {
 
 } // namespace
 
+LONG ToDeviceVolume(float volume) {
+    return LONG(-10000 * (1 - std::pow(std::clamp(volume, 0.0f, 1.0f), 0.25f)));
+}
+
 struct N5sSoundBuffer::Notices {
     Event deleted{Event::Manual};
     Event stopped;
@@ -213,8 +217,7 @@ void N5sSoundBuffer::SetVolume(float newVolume) {
 void N5sSoundBuffer::ApplyVolume() {
     if (!system.enabled)
         return device->SetVolume(DSBVOLUME_MIN);
-    const float linear = system.GetAudibleVolume(category) * volume;
-    device->SetVolume(LONG(-10000 * (1 - std::pow(std::clamp(linear, 0.0f, 1.0f), 0.25f))));
+    device->SetVolume(ToDeviceVolume(system.GetAudibleVolume(category) * volume));
 }
 
 void N5sSoundBuffer::SetPan(float pan) {

@@ -41,6 +41,9 @@ public:
     using std::runtime_error::runtime_error;
 };
 
+// What the device takes for a volume between 0 and 1.
+LONG ToDeviceVolume(float volume);
+
 // One sound that can be played. Needs an N5sSystem, which outlives it. A file that is missing or can't be
 // played becomes a moment of silence: it ends and tells its listeners like any other sound.
 class N5sSoundBuffer final : public N5wSound {
