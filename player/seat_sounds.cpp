@@ -3,6 +3,7 @@
 #include "engine/sound/sound_system.h"
 #include "game/running_game.h"
 #include "player/ship_tarn.h"
+#include "ships/ship_type.h"
 
 #include <algorithm>
 
@@ -18,9 +19,18 @@ void SeatSounds::Load(const std::string& cabinFolder) {
         SEAT_SOUNDS(SOUND)
 #undef SOUND
     };
+    std::array<std::string, Count> files;
+    std::ranges::transform(rows, files.begin(),
+                           [](const Row& row) { return std::string("Sound/") + row.file; });
+    if (const Ship::Prototype* const type = ship.GetType()) {
+        files[PlanetaryEngine] = type->engineSound;
+        files[OrbitalEngine] = type->orbitalSound;
+        files[ManoeuvreUpDown] = type->verticalSound;
+        files[Manoeuvre] = type->manoeuvreSound;
+    }
     for (std::size_t i = 0; i < Count; ++i)
-        sounds[i] = std::make_unique<N5sSoundBuffer>(
-            SoundParameters{"Sound/" + std::string(rows[i].file), rows[i].category, rows[i].flags});
+        sounds[i] =
+            std::make_unique<N5sSoundBuffer>(SoundParameters{files[i], rows[i].category, rows[i].flags});
     if (!cabinFolder.empty())
         hum = std::make_unique<N5sSoundBuffer>(
             SoundParameters{cabinFolder + "\\ambient_00.wav", SOUND_EFFECTS, 0});
