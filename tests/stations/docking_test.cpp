@@ -49,6 +49,7 @@ TEST_F(Harbour, HoldsShipsUntilTheyWantToLeave) {
         }
         EXPECT_LT(fastest, 260) << "without a jump";
         EXPECT_TRUE(ship.GetDocking().IsDocked());
+        EXPECT_TRUE(ship.IsGuestOf(*station)) << "its guns don't hurt him";
         EXPECT_EQ(TakeEvents("site"), "ShipLanded:Harbour ");
         const TVector<double> dock = station->ToLocation({0, 0, Beacons[4]});
         EXPECT_LT((ship.GetPosition() - dock).Length(), 0.01);
@@ -66,6 +67,7 @@ TEST_F(Harbour, HoldsShipsUntilTheyWantToLeave) {
         Place(ship, 3000);
         solver.Step(frame);
         EXPECT_FALSE(station->GetDockingShip());
+        EXPECT_FALSE(ship.IsGuestOf(*station));
     }
 }
 
