@@ -282,6 +282,22 @@ TEST_F(SeenShips, LoseTheirOwnPartsForGood) {
         }
 }
 
+TEST_F(SeenShips, HaveNoOutlineWhereTheyHaveLostAWing) {
+    Ship& ship = Add("Kestrel");
+    Wait(0.05f);
+    const auto measureOutline = [&] {
+        BeginPicture(0, 0);
+        ship.RenderTransparentAt({}, 0);
+        const Picture picture = EndPicture();
+        return std::ranges::count_if(picture.pixels, [](std::uint32_t pixel) { return (pixel & 255) > 100; });
+    };
+    const auto whole = measureOutline();
+    ship.SetNodeArmourDamage(2, 200);
+    EXPECT_LT(measureOutline(), 95 * whole / 100);
+    game->RemoveTask(&ship);
+    Wait(31);
+}
+
 TEST_F(SeenShips, AreNotHitWhereTheyHaveLostAWing) {
     Ship& ship = Add("Kestrel");
     Wait(0.05f);
