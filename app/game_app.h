@@ -66,7 +66,7 @@ public:
 
     void StartWorld();
     void ReturnToMainMenu() override;
-    void ChangeLocation(std::string_view arriveIn = {}, std::string_view shipType = {}) override;
+    void ChangeLocation(std::string_view arriveIn = {}) override;
     void EnterLocation(const SeatSettings& seat); // makes the place, its sky and the player's ship
     void CreatePlayerShip(const SeatSettings& seat);
     void RecreatePlayerShip() override;

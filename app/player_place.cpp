@@ -129,7 +129,7 @@ void GameApp::EnterLocation(const SeatSettings& seat) {
         scenario->OnWorldChange();
 }
 
-void GameApp::ChangeLocation(std::string_view arriveIn, std::string_view shipType) {
+void GameApp::ChangeLocation(std::string_view arriveIn) {
     const std::string gate = std::exchange(requests.gate, {});
     auto* const player = dynamic_cast<dmShip*>(world->FindObject(playerObjectName));
     const N5String* const link = gate.empty() ? nullptr : world->FindGateLink(gate);
@@ -169,8 +169,6 @@ void GameApp::ChangeLocation(std::string_view arriveIn, std::string_view shipTyp
     CollectLocationObjects();
     DeleteAllTasks();
     starSystem.reset();
-    if (!shipType.empty())
-        ChangeShipType(*player, shipType);
     if (!arriveIn.empty())
         player->LinearVelocity = player->AngularVelocity = {};
     physicsSolver = std::make_unique<ArcadeSolver>();

@@ -51,7 +51,7 @@ public:
     virtual void RecreatePlayerShip() = 0; // from its record, which has become another ship's
     // Through the gate that was asked for, or to where the player's record has been moved; into an object
     // there, and in another type of ship, when they are named.
-    virtual void ChangeLocation(std::string_view arriveIn = {}, std::string_view shipType = {}) = 0;
+    virtual void ChangeLocation(std::string_view arriveIn = {}) = 0;
     virtual Interior* GetCurrentInterior() const = 0; // the one that the player is in or docked at
 
     std::unique_ptr<OnBoardComputer> onBoardComputer;

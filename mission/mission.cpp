@@ -154,8 +154,7 @@ bool ComesBeforeGlobals(const ScenarioTask& task) {
 void PlayerJump::Write(Storage& storage) const {
     storage.WriteText("scenario.jump(").WriteQuoted(location, '\'', true);
     storage.Printf(", vector(%.16g,%.16g,%.16g), %i, 0, ", position.x, position.y, position.z, onGround);
-    storage.WriteQuoted(arriveIn, '\'', true).WriteText(", 0, ").WriteQuoted(shipType, '\'', true);
-    storage.WriteText(");\n").WriteText(onArrival);
+    storage.WriteQuoted(arriveIn, '\'', true).WriteText(");\n").WriteText(onArrival);
 }
 
 void Mission::WriteSave(Storage& storage) const {
@@ -217,9 +216,9 @@ void Mission::WriteSave(Storage& storage) const {
     if (game.scenario)
         game.scenario->pager.Save(storage);
     meteors.Write(storage);
-    if (pendingJump)
-        pendingJump->Write(storage);
     game.vm->StoreVariables(storage);
     store(false);
     characters->StoreTalks(storage);
+    if (pendingJump) // last: what stands before it belongs to where he still is
+        pendingJump->Write(storage);
 }

@@ -34,7 +34,6 @@ struct PlayerJump {
     TVector<double> position; // metres from its centre
     bool onGround = false;
     std::string arriveIn{};  // an object that can be entered
-    std::string shipType{};  // another ship waits there
     std::string onArrival{}; // what scripts have asked of that place meanwhile, as a script
     void Write(Storage& storage) const;
 };

@@ -64,7 +64,7 @@ bool RunningScenario::LeadPlayerOn() {
     if (jump.onGround)
         player->LinearVelocity = player->AngularVelocity = {};
     game.requests.gate.clear(); // the one in which he was
-    game.ChangeLocation(jump.arriveIn, jump.shipType);
+    game.ChangeLocation(jump.arriveIn);
     mission.RunOnceThere(jump.onArrival);
     return true;
 }

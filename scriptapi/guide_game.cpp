@@ -59,11 +59,10 @@ N5cHandle JumpPlayer(Mission& mission, const Arguments& arguments) {
     constexpr char function[] = "scenario.jump";
     const dmLocation& location = NeedLocation(mission, arguments, 0, function);
     mission.SendPlayer({location.Name.CharPtr(), arguments.NeedVector(1, function), arguments.Flag(2),
-                        std::string(arguments.Text(4)), std::string(arguments.Text(6))});
-    PlayerJump* const jump = mission.FindJump();
-    dmShip* const ship = mission.game.playerShip ? mission.game.playerShip->GetShipRecord() : nullptr;
-    if (jump && ship && !jump->shipType.empty()) // the rest of the script may arm it
-        mission.objects.ReloadShip(*ship, std::exchange(jump->shipType, {}));
+                        std::string(arguments.Text(4))});
+    auto* const ship = dynamic_cast<dmShip*>(mission.game.world->FindObject(mission.game.playerObjectName));
+    if (ship && arguments.Has(6) && mission.FindJump()) // at once: the rest of the script may arm it
+        mission.objects.ReloadShip(*ship, arguments.Text(6).View());
     return {};
 }
 
