@@ -43,7 +43,10 @@ void ShotSounds::Play(const TVector<double>& place) const {
 
 // ---- In flight
 
-void FlightSounds::Stop::operator()(SoundBuffersPoolObject::Element* sound) const { sound->buffer->Stop(); }
+void FlightSounds::Stop::operator()(SoundBuffersPoolObject::Element* sound) const {
+    sound->buffer->Stop();
+    sound->isHeld = false;
+}
 
 void FlightSounds::Load(const LiveObject& owner, const N5String& file, bool newLoops) {
     constexpr int most = 20;
@@ -59,6 +62,7 @@ FlightSounds::Sound FlightSounds::Start(const TVector<double>& place) const {
     Sound sound(sounds->FindIdle());
     if (!sound || !sound->place)
         return nullptr;
+    sound->isHeld = true;
     constexpr float full = 300, silence = 3000; // metres
     sound->place->SetMinDistance(full, N5sSound3D::AtOnce);
     sound->place->SetMaxDistance(silence, N5sSound3D::AtOnce);

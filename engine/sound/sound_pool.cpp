@@ -18,7 +18,7 @@ SoundBuffersPoolObject::SoundBuffersPoolObject(const SoundPoolParameters& parame
 
 SoundBuffersPoolObject::Element* SoundBuffersPoolObject::FindIdle() {
     const auto idle = std::find_if(elements.begin(), elements.end(),
-                                   [](const Element& e) { return !e.buffer->IsPlaying(); });
+                                   [](const Element& e) { return !e.isHeld && !e.buffer->IsPlaying(); });
     return idle == elements.end() ? nullptr : &*idle;
 }
 

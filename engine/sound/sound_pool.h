@@ -22,10 +22,11 @@ public:
     struct Element {
         std::unique_ptr<N5sSoundBuffer> buffer;
         std::optional<N5sSound3D> place; // with SOUND_3D
+        bool isHeld = false;             // by something that moves it, also when it has ended
     };
     explicit SoundBuffersPoolObject(const SoundPoolParameters& parameters);
 
-    Element* FindIdle(); // the first that doesn't play; null when all do
+    Element* FindIdle(); // the first that nobody holds and that doesn't play; or null
 
     // Plays one from its beginning. When all do, it takes the place of the quietest, or isn't heard when it
     // is no louder than that.
