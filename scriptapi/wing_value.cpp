@@ -4,6 +4,7 @@
 #include "engine/script/live_members.h"
 #include "engine/script/storage.h"
 #include "engine/script/table.h"
+#include "game/running_game.h"
 #include "mission/mission.h"
 #include "objects/object_value.h"
 #include "scriptapi/world_object.h"

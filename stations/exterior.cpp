@@ -2,6 +2,7 @@
 #include "engine/render/device.h"
 #include "engine/render/node.h"
 #include "engine/render/resource_cache.h"
+#include "objects/game_scene.h"
 #include "objects/object_loading.h"
 #include "objects/physics/body_frame.h"
 #include "objects/physics/model_tests.h"

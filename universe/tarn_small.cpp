@@ -1,5 +1,6 @@
 #include "universe/tarn_small.h"
 
+#include "objects/game_scene.h"
 #include "objects/scene_light.h"
 #include "planets/unseen_picture.h"
 

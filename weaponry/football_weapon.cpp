@@ -8,6 +8,7 @@
 #include "engine/script/vm.h"
 #include "objects/game_scene.h"
 #include "objects/object_value.h"
+#include "objects/physics/ray_hit.h"
 #include "objects/physics/sphere_tests.h"
 #include "stations/ball_game.h"
 #include "weaponry/flying_frame.h"

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/types.h"
+
 #include <deque>
 #include <functional>
 #include <memory>
