@@ -73,8 +73,7 @@ void JumpFlash::Draw(double seconds, N5tNode& model) const {
     StateScope states;
     states.SetDepth(StateScope::DepthTested);
     states.Blend(D3DBLEND_ONE, D3DBLEND_ONE);
-    states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
-    states.Render(D3DRS_FOGENABLE, 0);
+    states.Plain();
     if (kind == Arrival) {
         if (t > 0.6f && t < HideFrom)
             DrawShape({1, 0, (18 - 24 * t) * radius, 4, 1}, model);

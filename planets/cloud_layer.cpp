@@ -238,8 +238,7 @@ void CloudLayer::DrawPuffs(const BodyView& view, const TVector<double>& origin) 
     StateScope states;
     states.SetDepth(StateScope::DepthTested);
     states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA);
-    states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
-    states.Render(D3DRS_FOGENABLE, 0);
+    states.Plain();
     states.Clamp(0);
     states.Filter(0, D3DTEXF_LINEAR, D3DTEXF_POINT);
     DevSetTexture(picture.get(), 0);

@@ -85,8 +85,7 @@ void CloudVeil::Draw(const BodyView& view, std::span<const SkyDisc> bodies, cons
     StateScope states;
     states.SetDepth(StateScope::DepthTested);
     states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA);
-    states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
-    states.Render(D3DRS_FOGENABLE, 0);
+    states.Plain();
     shaders.Bind();
     DevGetDevice()->SetStreamSource(0, vertices.get(), 0, sizeof(Corner));
     DevSetIndexBuffer(indices.get());

@@ -215,8 +215,7 @@ void Clouds::DrawSheet(const BodyView& view, float planesPart) const {
     StateScope states;
     states.SetDepth(StateScope::DepthTested);
     states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA);
-    states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
-    states.Render(D3DRS_FOGENABLE, 0);
+    states.Plain();
     if (height < LayerHeight - FinestFrom)
         DrawFromBelow(view, planesPart);
     else if (planesPart == 1)

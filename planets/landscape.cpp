@@ -210,8 +210,7 @@ void Landscape::Draw(const BodyView& view, Areas areas) const {
     StateScope states;
     states.SetDepth(StateScope::DepthWritten);
     states.Render(D3DRS_ALPHABLENDENABLE, 0);
-    states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
-    states.Render(D3DRS_FOGENABLE, 0);
+    states.Plain();
     for (DWORD stage = 0; stage < textures.size(); ++stage) {
         if (!Skins[kind].pictures[stage].key)
             continue;
@@ -254,8 +253,7 @@ void Landscape::DrawPlanes(const BodyView& view, const PlanetPlanes& planes, flo
         states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA);
     else
         states.Render(D3DRS_ALPHABLENDENABLE, 0);
-    states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
-    states.Render(D3DRS_FOGENABLE, 0);
+    states.Plain();
     for (const auto& [stage, texture] :
          {std::pair{DWORD(0), planes.GetPictures()[0]}, std::pair{DWORD(1), planes.GetPictures()[1]},
           std::pair{AirStage, textures[AirStage].get()}}) {
@@ -476,8 +474,7 @@ void Landscape::DrawMap(const BodyView& view) const {
     StateScope states;
     states.SetDepth(StateScope::DepthWritten);
     states.Render(D3DRS_ALPHABLENDENABLE, 0);
-    states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
-    states.Render(D3DRS_FOGENABLE, 0);
+    states.Plain();
     states.Clamp(0);
     states.Filter(0, D3DTEXF_LINEAR, D3DTEXF_NONE);
     DevSetTexture(heightColours.get(), 0);

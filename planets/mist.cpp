@@ -77,8 +77,7 @@ void Mist::Draw(const D3DCOLORVALUE& colour, double way) const {
     StateScope states;
     states.SetDepth(StateScope::DepthOff);
     states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA);
-    states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
-    states.Render(D3DRS_FOGENABLE, 0);
+    states.Plain();
     shaders.Bind();
     DevSetPixelShaderConstants(0, &colour.r, 1);
     if (volume) {

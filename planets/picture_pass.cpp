@@ -5,8 +5,7 @@
 PicturePass::PicturePass(const ShaderPair& shaders, IDirect3DTexture9* picture, StateScope::Depth depth,
                          Mix mix) {
     states.SetDepth(depth);
-    states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
-    states.Render(D3DRS_FOGENABLE, 0);
+    states.Plain();
     states.Clamp(0);
     states.Filter(0, D3DTEXF_LINEAR, D3DTEXF_POINT);
     if (mix == Cut) {

@@ -132,8 +132,7 @@ void CGAsteroids::Render(const View& view, double time, Part part) const {
     StateScope states;
     states.SetDepth(StateScope::DepthWritten);
     states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA);
-    states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
-    states.Render(D3DRS_FOGENABLE, 0);
+    states.Plain();
     const bool scans = view.scannerLight > 0 && scannerColours && scannerShaders;
     const float ambient[4] = {view.ambient.r, view.ambient.g, view.ambient.b, 0};
     DevSetPixelShaderConstants(2, ambient, 1);

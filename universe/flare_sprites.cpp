@@ -88,8 +88,7 @@ void FlareSprites::Draw(float x, float y, float aspect, float intensity,
     StateScope states;
     states.SetDepth(StateScope::DepthOff);
     states.Blend(D3DBLEND_ONE, D3DBLEND_ONE);
-    states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
-    states.Render(D3DRS_FOGENABLE, 0);
+    states.Plain();
     states.Clamp(0);
     DevSetTexture(texture.get(), 0);
     DevSetTexture(visibility, 1);

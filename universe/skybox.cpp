@@ -92,8 +92,7 @@ public:
         StateScope states;
         states.SetDepth(StateScope::DepthTested);
         states.Render(D3DRS_ALPHABLENDENABLE, 0);
-        states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
-        states.Render(D3DRS_FOGENABLE, 0);
+        states.Plain();
         states.Clamp(0);
         states.Wrap(1);
         states.Wrap(2);

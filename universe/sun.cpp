@@ -84,8 +84,7 @@ public:
             StateScope states;
             states.SetDepth(StateScope::DepthTested);
             states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA);
-            states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
-            states.Render(D3DRS_FOGENABLE, 0);
+            states.Plain();
             states.Clamp(0);
             SetVertexMatrix(0, disc);
             DevSetTexture(picture.get(), 0);

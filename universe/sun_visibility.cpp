@@ -180,8 +180,7 @@ void SunVisibility::Cover(const ShaderPair& shaders, UINT corner, DWORD depths) 
     DevSetVertexShaderConstants(4, middle, 1);
     StateScope states;
     states.Render(D3DRS_ALPHABLENDENABLE, 0);
-    states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
-    states.Render(D3DRS_FOGENABLE, 0);
+    states.Plain();
     states.Filter(0, D3DTEXF_POINT, D3DTEXF_NONE);
     states.SetDepth(StateScope::DepthTested);
     states.Render(D3DRS_ZFUNC, depths);
@@ -223,8 +222,7 @@ void SunVisibility::Measure(double seconds, float clear) {
     StateScope states;
     states.SetDepth(StateScope::DepthOff);
     states.Render(D3DRS_ALPHABLENDENABLE, 0);
-    states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
-    states.Render(D3DRS_FOGENABLE, 0);
+    states.Plain();
     states.Clamp(0);
     for (const DWORD sampler : {0, 1})
         states.Filter(sampler, D3DTEXF_POINT, D3DTEXF_NONE);
@@ -280,8 +278,7 @@ void SunVisibility::DrawDazzle() const {
     StateScope states;
     states.SetDepth(StateScope::DepthOff);
     states.Blend(D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA);
-    states.Render(D3DRS_CULLMODE, D3DCULL_NONE);
-    states.Render(D3DRS_FOGENABLE, 0);
+    states.Plain();
     for (const DWORD sampler : {0, 1})
         states.Filter(sampler, D3DTEXF_POINT, D3DTEXF_NONE);
     DevSetTexture(GetMeasured(), 0);

@@ -43,12 +43,7 @@ TVector<double> dmLocation::ConvertFrom(const dmLocation& other, const TVector<d
     return (inSystem + Widen(other.GetOrigin()) - Widen(GetOrigin())).TransformPoint(place, back);
 }
 
-dmLocationObject* dmLocation::FindObject(std::string_view name) const {
-    for (dmLocationObject& object : objects)
-        if (object.Name == name)
-            return &object;
-    return nullptr;
-}
+dmLocationObject* dmLocation::FindObject(std::string_view name) const { return objects.Find(name); }
 
 dmLocationObject* dmLocation::AddObject(std::unique_ptr<dmLocationObject> added) {
     dmLocationObject& object = objects.Add(std::move(added));
@@ -70,10 +65,7 @@ std::unique_ptr<dmLocationObject> dmLocation::RemoveObjectAt(std::uint32_t index
 }
 
 dmLocationVirtualObject* dmLocation::FindVirtualObject(std::string_view name) const {
-    for (dmLocationVirtualObject& object : virtualObjects)
-        if (object.Name == name)
-            return &object;
-    return nullptr;
+    return virtualObjects.Find(name);
 }
 
 dmLocationVirtualObject* dmLocation::AddVirtualObject(std::unique_ptr<dmLocationVirtualObject> added) {

@@ -15,12 +15,7 @@ dmLocation* dmLocationSystem::AddLocation(std::unique_ptr<dmLocation> location) 
     return &locations.Add(std::move(location));
 }
 
-dmLocation* dmLocationSystem::FindLocation(std::string_view name) const {
-    for (dmLocation& location : locations)
-        if (location.Name == name)
-            return &location;
-    return nullptr;
-}
+dmLocation* dmLocationSystem::FindLocation(std::string_view name) const { return locations.Find(name); }
 
 dmPlanet* dmLocationSystem::FindPlanet(std::string_view name) const {
     for (dmLocation& location : locations)

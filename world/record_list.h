@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <string_view>
 #include <vector>
 
 // An owned list of records that others point at: a record stays where it is while the list changes. Walks
@@ -32,6 +33,14 @@ public:
         std::unique_ptr<T> record = std::move(records[index]);
         records.erase(records.begin() + index);
         return record;
+    }
+
+    // The first one of that name, or null.
+    T* Find(std::string_view name) const {
+        for (T& record : *this)
+            if (record.Name == name)
+                return &record;
+        return nullptr;
     }
 
     // Its last position, or -1.

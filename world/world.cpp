@@ -106,19 +106,9 @@ void dmWorld::Update(float frameTime) {
 
 void dmWorld::AddEquipment(std::unique_ptr<dmEquipmentInfo> type) { equipment.Add(std::move(type)); }
 
-dmLocationSystem* dmWorld::FindLocationSystem(std::string_view name) const {
-    for (dmLocationSystem& system : systems)
-        if (system.Name == name)
-            return &system;
-    return nullptr;
-}
+dmLocationSystem* dmWorld::FindLocationSystem(std::string_view name) const { return systems.Find(name); }
 
-dmEquipmentInfo* dmWorld::FindEquipment(std::string_view name) const {
-    for (dmEquipmentInfo& type : equipment)
-        if (type.Name == name)
-            return &type;
-    return nullptr;
-}
+dmEquipmentInfo* dmWorld::FindEquipment(std::string_view name) const { return equipment.Find(name); }
 
 const N5String* dmWorld::FindGateLink(std::string_view gate) const {
     for (const GateLink& link : gateLinks)

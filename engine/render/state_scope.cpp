@@ -48,6 +48,11 @@ void StateScope::Blend(DWORD source, DWORD destination) {
     Render(D3DRS_DESTBLEND, destination);
 }
 
+void StateScope::Plain() {
+    Render(D3DRS_CULLMODE, D3DCULL_NONE);
+    Render(D3DRS_FOGENABLE, 0);
+}
+
 void StateScope::Clamp(DWORD sampler) {
     Sampler(sampler, D3DSAMP_ADDRESSU, D3DTADDRESS_CLAMP);
     Sampler(sampler, D3DSAMP_ADDRESSV, D3DTADDRESS_CLAMP);

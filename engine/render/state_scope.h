@@ -24,6 +24,7 @@ public:
     enum Depth { DepthOff, DepthTested, DepthWritten };
     void SetDepth(Depth depth);
     void Blend(DWORD source, DWORD destination);
+    void Plain(); // triangles from both sides, and without the device's fog
     void Clamp(DWORD sampler);
     void Wrap(DWORD sampler);
     void Filter(DWORD sampler, DWORD filter, DWORD mipFilter);
