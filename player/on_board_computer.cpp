@@ -18,11 +18,6 @@ std::string GetFile(OnBoardComputer::Message message) {
 
 } // namespace
 
-class OnBoardComputer::Voice : public ::Voice {
-public:
-    using ::Voice::Voice;
-};
-
 OnBoardComputer::OnBoardComputer() { Reset(); }
 OnBoardComputer::~OnBoardComputer() = default;
 

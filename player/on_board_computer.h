@@ -4,6 +4,8 @@
 #include <functional>
 #include <memory>
 
+class Voice;
+
 // The voice of the player's ship. It says one thing after the other, and nothing twice within half a minute.
 class OnBoardComputer {
 public:
@@ -92,7 +94,6 @@ public:
     void Reset(); // as if it had never spoken
 
 private:
-    class Voice;
     static constexpr float Pause = 30; // seconds before it repeats itself
 
     struct Line {

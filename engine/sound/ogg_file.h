@@ -15,8 +15,6 @@ public:
     HRESULT Read(BYTE* destination, DWORD size, DWORD& read) override;
     HRESULT Seek(std::int64_t offset) override;
     std::int64_t Tell() const override { return position; }
-    std::int64_t GetSize() const override { return size; }
-    const WAVEFORMATEX& GetFormat() const override { return format; }
 
 private:
     bool IsFormatTheSame();
@@ -24,6 +22,5 @@ private:
     File file;
     OggVorbis_File decoder{};
     bool isOpen = false;
-    WAVEFORMATEX format;
-    std::int64_t size = 0, position = 0;
+    std::int64_t position = 0;
 };

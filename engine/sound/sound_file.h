@@ -23,8 +23,12 @@ public:
     HRESULT Rewind() { return Seek(0); }
 
     virtual std::int64_t Tell() const = 0;
-    virtual std::int64_t GetSize() const = 0;
-    virtual const WAVEFORMATEX& GetFormat() const = 0;
+    std::int64_t GetSize() const { return size; } // of several files: of all so far
+    const WAVEFORMATEX& GetFormat() const { return format; }
+
+protected:
+    WAVEFORMATEX format;
+    std::int64_t size = 0;
 };
 
 // A reader for the file, by the ending of its name; null for all but ".wav" and ".ogg".
@@ -50,15 +54,11 @@ public:
     HRESULT Read(BYTE* destination, DWORD size, DWORD& read) override;
     HRESULT Seek(std::int64_t offset) override; // within the file that is being read
     std::int64_t Tell() const override;
-    std::int64_t GetSize() const override { return size; } // of all files so far
-    const WAVEFORMATEX& GetFormat() const override { return format; }
 
 private:
     std::string NextFile();
 
     std::unique_ptr<N5sMusicFile> current;
-    WAVEFORMATEX format;
-    std::int64_t size = 0;
     std::mutex listenersLock;
     std::vector<CallBack*> listeners;
 };
