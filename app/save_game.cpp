@@ -9,7 +9,6 @@
 #include "engine/script/storage.h"
 #include "engine/sound/sound_system.h"
 #include "game/hud.h"
-#include "game/save_header.h"
 #include "game/save_picture.h"
 #include "game/saved_file.h"
 #include "interiors/interior.h"
@@ -63,25 +62,18 @@ struct MissionTitle {
     std::string shortName, name;
 };
 
-std::string MakeFileName(const std::string& tag, const std::tm& time) {
-    std::string name = N5String::Format("%s_%02d%02d%02d_%02d%02d%02d", tag.c_str(), time.tm_year % 100,
-                                        time.tm_mon + 1, time.tm_mday, time.tm_hour, time.tm_min, time.tm_sec)
-                           .CharPtr();
-    std::ranges::replace(name, ',', '_');
-    std::ranges::replace(name, ':', '-');
-    std::ranges::replace_if(
-        name, [](char letter) { return letter == '/' || letter == '\\'; }, '_');
-    std::erase(name, ' ');
-    return name;
+std::string Write(const std::tm& time, const char* format) {
+    char text[40];
+    return {text, std::strftime(text, sizeof text, format, &time)};
 }
 
-std::string DescribeTime(const std::tm& time) {
-    constexpr const char* days[] = {"Sun", "Mon", "Tue", "Wed", "Thu", "Fri", "Sat"};
-    constexpr const char* months[] = {"Jan", "Feb", "Mar", "Apr", "May", "Jun",
-                                      "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"};
-    return N5String::Format("%s, %d %s %d, %d:%02d:%02d", days[time.tm_wday], time.tm_mday,
-                            months[time.tm_mon], time.tm_year + 1900, time.tm_hour, time.tm_min, time.tm_sec)
-        .CharPtr();
+std::string MakeFileName(const std::string& tag, const std::tm& time) {
+    std::string name = tag + Write(time, "_%y%m%d_%H%M%S");
+    std::ranges::replace(name, ':', '-');
+    for (const char letter : {',', '/', '\\'})
+        std::ranges::replace(name, letter, '_');
+    std::erase(name, ' ');
+    return name;
 }
 
 std::string WriteState(GameApp& game) {
@@ -110,7 +102,8 @@ std::string WriteHeader(const GameApp& game, const SaveOrder& order, const Missi
     const auto* place = dynamic_cast<const LiveObject*>(game.GetCurrentInterior());
     const dmLocationObject* base = place ? place->GetDescription() : nullptr;
     const std::string description =
-        order.comment + (order.comment.empty() ? "" : ", ") + title.shortName + ", " + DescribeTime(time);
+        order.comment + (order.comment.empty() ? "" : ", ") + title.shortName +
+        Write(time, ", %a, %-d %b %Y, %-H:%M:%S");
     return WriteSaveHeader({
         .automatic = order.automatic,
         .quick = order.quick,

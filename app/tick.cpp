@@ -317,13 +317,11 @@ void FinishTransition(GameApp& game) {
 
 // True when the frame ended with the change.
 bool ChangeRoom(GameApp& game) {
-    if (game.requests.finishInteriorTransition && !game.capturingSavePicture) {
-        FinishTransition(game);
-        return true;
+    if (!game.requests.finishInteriorTransition) {
+        WritePendingSave(game);
+        if (game.innerObject)
+            game.innerObject->UpdatePendingRoom();
     }
-    WritePendingSave(game);
-    if (game.innerObject)
-        game.innerObject->UpdatePendingRoom();
     if (!game.requests.finishInteriorTransition)
         return false;
     FinishTransition(game);

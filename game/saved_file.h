@@ -2,6 +2,7 @@
 
 #include "engine/script/vm.h"
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -34,3 +35,15 @@ private:
     N5cVM machine{N5cVM::Visibility::ThisThread};
     bool isDamaged = false, isForeign = false;
 };
+
+// What a saved game tells the list of saved games.
+struct SaveHeader {
+    bool automatic = false, quick = false;
+    bool ignoreInMenu = false; // it isn't listed
+    std::string description{};
+    std::string system{}, planet{}, base{}; // where the player is
+    std::string missionName{}, userComment{};
+};
+
+std::string WriteSaveHeader(const SaveHeader& header);           // a script
+std::optional<SaveHeader> ReadSaveHeader(SavedValues& values); // nothing without a description

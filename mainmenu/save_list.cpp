@@ -3,7 +3,6 @@
 #include "engine/render/device.h"
 #include "engine/script/compiler.h"
 #include "engine/script/exception.h"
-#include "game/saved_file.h"
 #include "platform/files.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "game/save_header.h"
+#include "game/saved_file.h"
 #include "mainmenu/double_click_list.h"
 
 #include <cstdint>

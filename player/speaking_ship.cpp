@@ -24,28 +24,23 @@ SpeakingShip::SpeakingShip(RunningGame& game)
     : Ship(game)
     , app(game) {}
 
-// The state that a message tells of; none for what has happened.
+// What a message tells of, and whether that is on or off then; none for what has happened.
 SpeakingShip::Condition SpeakingShip::FindState(Message message) const {
-    switch (message) {
-    case OnBoardComputer::ShieldOn:
-    case OnBoardComputer::ShieldOff:
-        return [this, message] { return IsShieldOn() == (message == OnBoardComputer::ShieldOn); };
-    case OnBoardComputer::StealthOn:
-    case OnBoardComputer::StealthOff:
-        return [this, message] { return IsStealthed() == (message == OnBoardComputer::StealthOn); };
-    case OnBoardComputer::ShassiOn:
-    case OnBoardComputer::ShassiOff:
-        return [this, message] { return IsGearLowered() == (message == OnBoardComputer::ShassiOn); };
-    case OnBoardComputer::AutopilotOn:
-    case OnBoardComputer::AutopilotOff:
-        return [this, message] { return GetAI().IsIdle() == (message == OnBoardComputer::AutopilotOff); };
-    case OnBoardComputer::FineInEngines:
-    case OnBoardComputer::FireInCabine:
-    case OnBoardComputer::FireInFuelLine:
+    using Computer = OnBoardComputer;
+    static constexpr struct {
+        Message on, off;
+        bool (*isOn)(const SpeakingShip& ship);
+    } states[] = {
+        {Computer::ShieldOn, Computer::ShieldOff, [](auto& ship) { return ship.IsShieldOn(); }},
+        {Computer::StealthOn, Computer::StealthOff, [](auto& ship) { return ship.IsStealthed(); }},
+        {Computer::ShassiOn, Computer::ShassiOff, [](auto& ship) { return ship.IsGearLowered(); }},
+        {Computer::AutopilotOn, Computer::AutopilotOff, [](auto& ship) { return !ship.GetAI().IsIdle(); }}};
+    for (const auto& [on, off, isOn] : states)
+        if (message == on || message == off)
+            return [this, isOn, expected = message == on] { return isOn(*this) == expected; };
+    if (message >= Computer::FineInEngines && message <= Computer::FireInFuelLine)
         return [this] { return HasBurningFire(); };
-    default:
-        return {};
-    }
+    return {};
 }
 
 void SpeakingShip::Say(Message message, const Condition& isTrue) const {

@@ -9,13 +9,10 @@
 
 namespace {
 
-struct Row {
-    const char* name; // in descriptions
-    const char* key;  // in events
-};
-
 // Counted from EnergySystem.
-constexpr Row Rows[] = {
+constexpr struct Row {
+    const char *name, *key; // in descriptions, in events
+} Rows[] = {
     {"energy", "EnergySystem"},
     {"fuel", "FuelSystem"},
     {"autopilot", "Autopilot"},
