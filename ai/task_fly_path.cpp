@@ -11,7 +11,6 @@
 #include "world/ship.h"
 
 #include <algorithm>
-#include <utility>
 
 namespace {
 
@@ -35,7 +34,7 @@ public:
             if (speedLimit >= 0)
                 arrival.speedLimit = speedLimit;
         }
-        if (!Passes(target) && !SteerToPoint(target, arrival))
+        if (!HasPassed(target) && !SteerToPoint(target, arrival))
             return false;
         if (isLast)
             return Arrive();
@@ -79,27 +78,20 @@ private:
         GetShip().game.vm->PostEvent(event);
     }
 
-    // Through the plane that lies there across the way to the next one.
-    bool Passes(const TVector<double>& point) {
-        if (strict || next + 1 == points.size())
-            return false;
-        const float before =
-            std::exchange(projection, (point - GetShip().GetPosition()).ToFloat().DotWith(direction));
-        return before * projection <= 0;
+    // The plane that lies there across the way to it.
+    bool HasPassed(const TVector<double>& point) const {
+        return !strict && next + 1 < points.size() &&
+               (point - GetShip().GetPosition()).ToFloat().DotWith(direction) <= 0;
     }
 
     void BeginLeg() {
-        if (next + 1 >= points.size())
-            return;
-        const TVector<double> ship = GetShip().GetPosition(), here = GetPlace(next);
-        direction = (GetPlace(next + 1) - (next == 0 ? ship : here)).ToFloat();
-        projection = (here - ship).ToFloat().DotWith(direction);
+        if (next < points.size())
+            direction = (GetPlace(next) - GetShip().GetPosition()).ToFloat();
     }
 
     std::vector<AdvPoint> points;
     std::size_t next = 0;
-    N5mVector direction; // of the way behind the next point
-    float projection = 0;
+    N5mVector direction; // in which the next point lay behind the one before
     float radius = 0;
     float height = 1000;   // the least one above the ground
     float speedLimit = -1; // metres per second; below 0 there is none

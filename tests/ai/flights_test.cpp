@@ -114,6 +114,22 @@ TEST_P(Flights, ArriveWhereTheyAreSent) {
     }
 }
 
+// They begin each side exactly beside its end.
+TEST_P(Flights, FlyRoundAllCornersOfASquare) {
+    const TVector<double> corners[] = {At(0, 0, 3000), At(3000, 0, 3000), At(3000, 0, 0), At(0, 0, 0)};
+    const std::string square = "vector(0,7000000,3000), vector(3000,7000000,3000), vector(3000,7000000,0), "
+                               "vector(0,7000000,0)";
+    Ship& ship = AddPilot("pilot", corners[3], "'FlyPath', {'Points' => {" + square + "," + square + "}}");
+    TakeEvents();
+    std::size_t passed = 0;
+    FlyAt(GetParam(), 120, [&] {
+        if (!TakeEvents().empty())
+            EXPECT_LT((ship.GetPosition() - corners[passed++ % 4]).Length(), 200) << passed;
+        return ship.GetAI().GetTaskCount() > 0;
+    });
+    EXPECT_EQ(passed, 8u);
+}
+
 TEST_P(Flights, GoOnAsFastAsTheyWereSaved) {
     Ship& ship = AddPilot("fast", At(0, 0, 0), "'Fly', {'Point' => vector(0,7000000,4500), 'Radius' => 100}");
     dmShip& record = *ship.GetShipRecord();
