@@ -5,6 +5,7 @@
 #include "objects/location.h"
 #include "objects/physics/body_frame.h"
 #include "ships/ship.h"
+#include "ships/ship_air.h"
 
 #include <algorithm>
 #include <cmath>
@@ -69,12 +70,14 @@ float ComeDownTo(const Ship& ship, const TVector<double>& aim, float minimumHeig
     return height > 0 ? std::min(minimumHeight, height + distance / glide) : minimumHeight;
 }
 
-// Metres to the ground where the nose points. It may have to turn for seconds, and flies there meanwhile.
+// Metres to the ground, or to air that crushes, where the nose points. It may have to turn for seconds, and
+// flies there meanwhile.
 float GetRoomAhead(const Ship& ship) {
     const TarnLocation* const place = ship.game.starSystem.get();
     const float sinking = -ToWorld(ship.GetOrientation(), {0, 0, 1}).DotWith(ship.GetLocalUp());
     const bool isFree = !place || place->GetAsteroids() || sinking <= 0;
-    return isFree ? Unlimited : ship.altitude / sinking;
+    return isFree ? Unlimited
+                  : (ship.altitude - FindCrushingHeight(*place, ship.GetPosition())) / sinking;
 }
 
 // Metres per second. Among rocks one sees many a one only when one has turned away from another, and so it is

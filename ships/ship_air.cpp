@@ -11,6 +11,28 @@
 #include <cmath>
 #include <limits>
 
+namespace {
+
+constexpr float Crushing = 1.2f;
+
+float FindDensity(const TarnLocation& location, const TVector<double>& place) {
+    const N5mVector air = location.AtmosphereDensity(place);
+    return std::max({std::abs(air.x), std::abs(air.y), std::abs(air.z)});
+}
+
+} // namespace
+
+// All air thins out evenly upwards.
+float FindCrushingHeight(const TarnLocation& location, const TVector<double>& place) {
+    const double height = place.Length(), surface = location.Radius() * 1000.0;
+    if (height <= surface)
+        return 0;
+    const float here = FindDensity(location, place), below = FindDensity(location, place * (surface / height));
+    if (below < Crushing || here >= below)
+        return 0;
+    return static_cast<float>(height - surface) * std::log(below / Crushing) / std::log(below / here);
+}
+
 void ShipAir::Update(float time) {
     const float densityBefore = ship.GetEnvironment().airDensity, heatBefore = heat,
                 dangerBefore = std::max(heat, heatAhead);
@@ -34,7 +56,7 @@ void ShipAir::LookAround() {
     heatAround = heatAhead = 0;
     if (location && !ship.game.IsInRoom()) {
         const N5mVector air = location->AtmosphereDensity(place);
-        const float density = std::max({std::abs(air.x), std::abs(air.y), std::abs(air.z)});
+        const float density = FindDensity(*location, place);
         space.airDensity = std::min(density, 1.0f);
         space.airResistance = {air.x * drag.x, air.y * drag.y, air.z * drag.z};
         space.atmosphereFactor = location->AtmosphereFactor(place);
@@ -53,8 +75,7 @@ void ShipAir::LookAround() {
             const float kept = std::clamp(location->SpaceFactor(ahead), 0.0f, 1.0f); // the air brakes him
             heatAhead = FindHeat(*location, ahead, ship.GetSpeed() * kept);
         }
-        constexpr float crushing = 1.2f;
-        if (density >= crushing)
+        if (density >= Crushing)
             ship.OnDestroyed();
     }
     if (location)

@@ -31,3 +31,6 @@ private:
     float heatAround = 0, heatAhead = 0; // here, and where a player is soon
     bool isFirst = true;
 };
+
+// Metres above the surface below which the air crushes ships; 0 where it never does.
+float FindCrushingHeight(const TarnLocation& location, const TVector<double>& place);

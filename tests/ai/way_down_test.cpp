@@ -144,15 +144,22 @@ TEST_P(WaysDown, AreNoShortCuts) {
 }
 
 // Which doesn't brake ships, but crushes them 25 kilometres above the clouds: from above he has to brake by
-// himself, and from aside he must not take the straight way.
+// himself, and from aside he must not take the straight way. To get out of it he has to turn first.
 TEST_P(WaysDown, LeadIntoTheAirOfGiants) {
-    constexpr double radius = 42'000'000;
+    static constexpr double radius = 42'000'000;
+    struct Giant : Moon {
+        using Moon::Moon;
+        N5mVector AtmosphereDensity(const TVector<double>& place) const override {
+            return {static_cast<float>(30 * std::exp((radius - place.Length()) / 8000)), 0, 0};
+        }
+    };
     for (const auto& [from, to, angle] : {std::tuple{200'000, 28'000, 0.0}, {30'000, 52'000, 0.05}}) {
         SCOPED_TRACE(from);
-        auto giant = std::make_unique<Moon>(radius, 50);
+        auto giant = std::make_unique<Giant>(radius, 50);
         giant->description = &place;
         game.starSystem = std::move(giant);
-        Ship& ship = AddKind("Kestrel", At(0, 0, 0, radius + from));
+        Ship& ship = AddKind("Mule", At(0, 0, 0, radius + from));
+        ship.SetOrientation(N5mQuaternion().SetAxisAngle({1, 0, 0}, 1.5f)); // he looks down
         const double far = radius + to;
         ship.GetAI().FlyToPoint(At(0, 0, far * std::sin(angle), far * std::cos(angle)));
         double lowest = far;
