@@ -3,6 +3,7 @@
 #include "app/game_app.h"
 #include "app/loading_screen.h"
 #include "engine/gui/console.h"
+#include "engine/gui/window.h"
 #include "engine/render/device.h"
 #include "engine/sound/sound_system.h"
 #include "game/input/action_bindings.h"
@@ -30,6 +31,7 @@ void GoToBackground(GameApp& game, const Window& window) {
     if (window.IsFullscreen())
         SuspendObjectThreads(true);
     game.ReleaseHeldActions();
+    N5wReleaseCapture(); // a slider would follow the mouse when that comes back
     N5sSystem::Get()->SetSoundEnabled(false);
 }
 

@@ -1,5 +1,6 @@
 #include "app/main_window.h"
 
+#include "engine/gui/window.h"
 #include "tests/app/running_game.h"
 
 TEST_F(WholeGame, RestsWhileItsWindowIsBehind) {
@@ -18,13 +19,16 @@ TEST_F(WholeGame, RestsWhileItsWindowIsBehind) {
         {1, {}, 1},
         {1 | 1 << 16, {"afterburner off", "weapons stop"}, 0},
     };
+    N5wWindow slider(0, "", {});
     for (const auto& now : cases) {
         log.clear();
         keys = 0;
+        N5wSetCapture(&slider); // he drags it
         EXPECT_TRUE(MainWindowProc({&window, WM_ACTIVATE, now.state, 0}));
         InjectInput(InputKind::Keyboard, 30, InputPressed);
         game->inputSystem->ReadEvents();
         EXPECT_EQ(log, now.log) << now.state;
         EXPECT_EQ(keys, now.keys) << now.state;
+        EXPECT_EQ(N5wGetCapture() != nullptr, now.keys > 0) << now.state;
     }
 }
