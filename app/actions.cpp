@@ -3,6 +3,7 @@
 #include "app/equipment_keys.h"
 #include "app/game_app.h"
 #include "app/refusals.h"
+#include "app/wide_screen.h"
 #include "engine/core/string_table.h"
 #include "engine/gui/console.h"
 #include "engine/script/vm.h"
@@ -293,6 +294,12 @@ void SwitchRadar(const Call& call) {
         SwitchRadarRange(call.game);
 }
 
+// Whoever is tired of a film or of waiting presses once too often: he still wants to steer.
+bool SkipsWhatIsOver(const GameApp& game) {
+    const bool barsWithdraw = game.wideScreen && game.wideScreen->GetOffset() > 0;
+    return game.hearsLate || barsWithdraw;
+}
+
 void SkipOrSwitchMouse(const Call& call) {
     const Interior* const interior = call.game.GetCurrentInterior();
     if (InteriorRoom* room = interior ? interior->GetCurrentRoom() : nullptr) {
@@ -303,6 +310,8 @@ void SkipOrSwitchMouse(const Call& call) {
         call.game.vm->PostEvent(event);
         if (call.game.playerShip)
             call.Ship().GetDocking().SkipFilm();
+    } else if (SkipsWhatIsOver(call.game)) {
+        return;
     } else if (HasShip(call) && call.Ship().views.IsOrbit()) {
         call.Ship().Answer("pager_other_view"); // the mouse turns the eye there
     } else if (call.game.playerShip) {

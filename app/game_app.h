@@ -147,6 +147,7 @@ public:
 
     std::string skyFile; // of deepSpace
     bool deviceWasReset = false;
+    bool hearsLate = false; // what the player pressed while he waited for a place
 
 private:
     enum class FacePart { Bodies, Around };

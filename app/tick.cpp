@@ -309,7 +309,9 @@ void FinishTransition(GameApp& game) {
     if (game.hyperjumpTunnel)
         game.hyperjumpTunnel->Reset();
     game.requests.finishInteriorTransition = false;
-    game.inputSystem->ReadEvents(); // what was pressed while nobody listened
+    game.hearsLate = true;
+    game.inputSystem->ReadEvents();
+    game.hearsLate = false;
     if (game.playerShip)
         game.playerShip->CenterCursor();
     WritePendingSave(game);

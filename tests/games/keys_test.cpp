@@ -1,6 +1,7 @@
 #include "ai/ai_ship.h"
 #include "app/game_start.h"
 #include "app/loading_screen.h"
+#include "app/wide_screen.h"
 #include "engine/core/string_table.h"
 #include "engine/gui/console.h"
 #include "engine/script/vm.h"
@@ -259,6 +260,7 @@ void Prepare(Player& player, unsigned situation, const Row& row) {
     if (situation == Autopilot)
         Game().vm->RunString("scenario.playerShip.ai.setTask('TempShip');"); // which leaves the engines alone
     situation == Film ? Game().ShowLetterbox() : Game().HideLetterbox();
+    Game().wideScreen->HideAtOnce();
     MyShip().LeaveTower();
     MyShip().GetWeapons()[1].SetActivated(false);
     MyShip().SetBehaviour(Views::Chase);
@@ -379,6 +381,32 @@ TEST(Keys, AreObeyedAfterAFilm) {
                   player.Wait(3);
                   EXPECT_NE(MyShip().IsShieldOn(), wasShielded);
                   EXPECT_GT(MyShip().GetAI().GetTaskCount(), 0);
+              }),
+              0);
+}
+
+// Whoever is tired of waiting or of a film presses it again and again.
+TEST(Keys, ThatSkipLeaveThePlayerHisMouse) {
+    EXPECT_EQ(PlayTarn([&](Player& player) {
+                  Pilot pilot(player);
+                  SetStartListener([](const char*, double) {
+                      for (const std::uint32_t data : {InputPressed, 0u})
+                          InjectInput(InputKind::Keyboard, Player::Space, data);
+                  });
+                  pilot.StartNewGame();
+                  SetStartListener({});
+                  player.WaitUntil([] { return !Game().loadingScreen->IsRunning(); });
+                  EXPECT_TRUE(MyShip().UsesMouseSteering());
+                  Game().vm->RunString("on event('type' => 'FilmSkip') { scenario.stopFilm(); }"
+                                       "scenario.startFilm();");
+                  player.WaitUntil([] { return Game().wideScreen->GetOffset() > 0.1f; });
+                  player.Press(Player::Space);
+                  EXPECT_FALSE(Game().IsCutScene());
+                  player.Press(Player::Space);
+                  EXPECT_TRUE(MyShip().UsesMouseSteering());
+                  player.WaitUntil([] { return Game().wideScreen->GetOffset() <= 0; });
+                  player.Press(Player::Space);
+                  EXPECT_FALSE(MyShip().UsesMouseSteering());
               }),
               0);
 }
