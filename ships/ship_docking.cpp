@@ -78,7 +78,7 @@ bool ShipDocking::Step(float time) {
     auto* const inside = ship.IsPlayer() ? dynamic_cast<Exterior*>(ship.game.innerObject) : nullptr;
     if (inside && !HoldsShip()) { // a script or a saved game put him there
         site = inside;
-        state = State::Docked;
+        Become(State::Docked);
         StopEngines(); // they would be heard until he leaves
         ship.GetParts().gear.PutDown();
         if (checkPoint == 0)
@@ -138,7 +138,13 @@ void ShipDocking::LetGo() {
     checkPoint = None;
     if (IsInFilm())
         EndTakeOffFilm();
-    state = State::Flying;
+    Become(State::Flying);
+}
+
+void ShipDocking::Become(State newState) {
+    state = newState;
+    stateTime = 0;
+    waits = isSentBack = false;
 }
 
 // ---- Along the check points
@@ -181,7 +187,10 @@ void ShipDocking::GoTo(int newCheckPoint) {
 }
 
 void ShipDocking::SendBack(DockingFault fault) {
-    state = IsWaiting() ? State::TurnedAway : State::SentBack;
+    const bool waited = waits;
+    Become(State::Flying);
+    waits = waited;
+    isSentBack = true;
     LeaveWay();
     GoTo(0);
     ship.OnDockingRefused(fault);
@@ -206,58 +215,67 @@ bool ShipDocking::IsFlownIn() const {
 }
 
 void ShipDocking::FlyCheckPoints(Exterior& exterior, float time) {
-    const auto& points = exterior.GetCheckPoints();
-    const int gate = static_cast<int>(points.size()) - GatePoint;
-    const N5mVector place = GetPlace(exterior);
-    const auto isAt = [&](int index) {
-        const Exterior::CheckPoint& point = points[static_cast<std::size_t>(index)];
-        return (place - point.position).LengthSquared() < point.radius * point.radius;
-    };
+    if (checkPoint > GetGate(exterior))
+        GoOnInside(exterior);
+    else if (LosesWay(exterior, time))
+        SendBack(DockingFault::TooSlow);
+    else if (IsLeaving())
+        GetOut(exterior);
+    else if (state == State::Restored)
+        Become(checkPoint == 0 && IsOnWayOut(exterior) ? State::Leaving : State::Flying);
+    else if (waits && exterior.AskForWay(ship, std::numeric_limits<float>::infinity()) == 0)
+        TakeWay(exterior);
+    else if (isSentBack)
+        isSentBack = IsAt(exterior, 0) || IsAt(exterior, GetGate(exterior));
+    else if (checkPoint >= 0)
+        PassCheckPoint(exterior);
+}
+
+int ShipDocking::GetGate(const Exterior& exterior) {
+    return static_cast<int>(exterior.GetCheckPoints().size()) - GatePoint;
+}
+
+bool ShipDocking::IsAt(const Exterior& exterior, int index) const {
+    const Exterior::CheckPoint& point = exterior.GetCheckPoints()[static_cast<std::size_t>(index)];
+    return (GetPlace(exterior) - point.position).LengthSquared() < point.radius * point.radius;
+}
+
+// As a saved game left it.
+void ShipDocking::GoOnInside(Exterior& exterior) {
     constexpr float nearDock = 5; // metres
-    if (checkPoint > gate) {      // as a saved game left it
-        if ((place - GetDock(exterior)).Length() >= nearDock)
-            return Land(exterior);
-        ship.GetParts().gear.PutDown();
-        return ArriveAt(exterior);
-    }
-    if (LosesWay(exterior, time))
-        return SendBack(DockingFault::TooSlow);
-    if (IsLeaving())
-        return GetOut(exterior);
-    if (state == State::Restored) {
-        const bool isOnWayOut = checkPoint == 0 && IsOnWayOut(exterior);
-        state = isOnWayOut ? State::Leaving : State::Flying;
-        if (isOnWayOut)
-            return;
-    }
-    if (IsWaiting() && exterior.AskForWay(ship, std::numeric_limits<float>::infinity()) == 0) {
-        state = WasSentBack() ? State::SentBack : State::Flying;
-        ship.OnWayFree(exterior);
-        return GoTo(1);
-    }
-    if (WasSentBack() && !isAt(gate) && !isAt(0))
-        state = IsWaiting() ? State::Waiting : State::Flying;
-    if (WasSentBack() || checkPoint < 0)
-        return;
-    // Behind the gate comes the hull: who isn't let in must know it.
+    if ((GetPlace(exterior) - GetDock(exterior)).Length() >= nearDock)
+        return Land(exterior);
+    ship.GetParts().gear.PutDown();
+    ArriveAt(exterior);
+}
+
+void ShipDocking::TakeWay(Exterior& exterior) {
+    waits = false;
+    ship.OnWayFree(exterior);
+    GoTo(1);
+}
+
+// Behind the gate comes the hull: whoever isn't let in, or has left out the others, must know it.
+void ShipDocking::PassCheckPoint(Exterior& exterior) {
+    const int gate = GetGate(exterior);
     const bool isOnHisOwn = ship.IsPlayer() && ship.GetAI().GetTaskCount() == 0;
-    const bool leftOut = isOnHisOwn && checkPoint < gate && isAt(gate) &&
+    const bool leftOut = isOnHisOwn && checkPoint < gate && IsAt(exterior, gate) &&
                          IsAlong(ship, {0, 0, 1}, exterior, GetLineDirection(exterior));
-    if (!leftOut && !isAt(checkPoint))
+    if (!leftOut && !IsAt(exterior, checkPoint))
         return;
     if (!exterior.IsFreeFor(ship)) {
-        if (isOnHisOwn && (!IsWaiting() || leftOut)) {
-            state = leftOut ? State::TurnedAway : State::Waiting;
+        if (isOnHisOwn && (!waits || leftOut))
             ship.OnWayTaken(exterior);
-        }
-        return;
+        waits |= isOnHisOwn;
+        isSentBack = leftOut;
+    } else if (checkPoint < gate && !leftOut) {
+        GoTo(checkPoint + 1);
+    } else if (const DockingFault fault = leftOut ? DockingFault::LeftOut : FindFault(exterior);
+               fault != DockingFault::None) {
+        SendBack(fault);
+    } else {
+        Land(exterior);
     }
-    if (checkPoint < gate && !leftOut)
-        return GoTo(checkPoint + 1);
-    const DockingFault fault = leftOut ? DockingFault::LeftOut : FindFault(exterior);
-    if (fault == DockingFault::None)
-        return Land(exterior);
-    SendBack(fault);
 }
 
 // Pilots steer until the last moment: only their speed counts.
@@ -283,8 +301,7 @@ void ShipDocking::Land(Exterior& exterior) {
     startSpin = ship.GetAngularVelocity();
     startOrientation = ship.GetOrientation();
     startThrust = ship.GetEngine(FwdPlanetary).GetThrustFraction();
-    state = State::Landing;
-    stateTime = 0;
+    Become(State::Landing);
     ship.GetAI().ClearTasks();
     GoTo(static_cast<int>(exterior.GetCheckPoints().size()) - LineStart);
     if (ship.GetGearPosition() > 0.9999f)
@@ -329,8 +346,7 @@ void ShipDocking::MoveIn(Exterior& exterior, float time) {
 }
 
 void ShipDocking::ArriveAt(Exterior& exterior) {
-    state = State::Docked;
-    stateTime = 0;
+    Become(State::Docked);
     StopEngines(); // what was asked for on the way in
     const N5cHandle event = MakeShipEvent("ShipLanded", ship);
     AddSite(event, ship, exterior);
@@ -410,7 +426,7 @@ void ShipDocking::MoveOut(Exterior& exterior, float time) {
     Place(exterior, dock + WithLength(way, flown), orientation);
     if (flown < length)
         return;
-    state = State::GettingOut;
+    Become(State::GettingOut);
     hull = {};
     ship.GetEngine(FwdPlanetary).current = speed;
     ship.SetVelocity(ToWorld(orientation, {0, 0, speed}));
@@ -425,7 +441,7 @@ void ShipDocking::GetOut(Exterior& exterior) {
     const float ahead = way.DotWith(exterior.GetWayOut());
     if (ahead < 0 && (way - exterior.GetWayOut() * ahead).Length() < wide)
         return;
-    state = State::Flying;
+    Become(State::Flying);
     LeaveWay();
 }
 
@@ -482,7 +498,7 @@ void ShipDocking::Load() {
         if (!exterior->GetDescription() || exterior->GetDescription()->Name != name)
             continue;
         site = exterior;
-        state = State::Restored;
+        Become(State::Restored);
         return GoTo(std::max(record->DockingCheckPoint, 0));
     }
 }

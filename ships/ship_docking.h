@@ -49,9 +49,6 @@ private:
     enum class State {
         Flying,     // perhaps along the check points
         Restored,   // near a station, as a saved game left it
-        Waiting,    // for the way in
-        SentBack,   // and still where it happened
-        TurnedAway, // the same, but only because the way is taken: it waits, too
         GettingOut, // past the opening; the way stays its own
         // From here on the ship is held.
         Landing,
@@ -62,8 +59,7 @@ private:
     };
 
     bool IsInFilm() const { return state >= State::InFilm; }
-    bool IsWaiting() const { return state == State::Waiting || state == State::TurnedAway; }
-    bool WasSentBack() const { return state == State::SentBack || state == State::TurnedAway; }
+    void Become(State newState);
 
     void WatchHulls();
     bool MayDock(const Exterior& exterior) const;
@@ -71,6 +67,11 @@ private:
     void FindSite();
     void GoTo(int newCheckPoint);
     void FlyCheckPoints(Exterior& exterior, float time);
+    static int GetGate(const Exterior& exterior); // the last check point that it flies through by itself
+    bool IsAt(const Exterior& exterior, int index) const;
+    void GoOnInside(Exterior& exterior);
+    void TakeWay(Exterior& exterior);
+    void PassCheckPoint(Exterior& exterior);
     void SendBack(DockingFault fault); // to the first light
     bool LosesWay(const Exterior& exterior, float time);
     bool IsFlownIn() const;
@@ -102,8 +103,10 @@ private:
     LiveObjectPointer site;
     LiveObjectPointer hull; // that it gets out of
     State state = State::Flying;
-    int checkPoint = None; // that comes next
-    float idleTime = 0;    // seconds, while others wait
+    bool waits = false;      // for the way in
+    bool isSentBack = false; // and still where it happened
+    int checkPoint = None;   // that comes next
+    float idleTime = 0;      // seconds, while others wait
 
     float stateTime = 0; // seconds
     bool filmWasShown = false;

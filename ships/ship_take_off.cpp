@@ -51,7 +51,7 @@ void DescribeExits(const Exterior& exterior) {
 } // namespace
 
 void ShipDocking::TakeOff(bool playFilm, bool leaveInterior) {
-    state = State::Flying;
+    Become(State::Flying);
     ship.OnTakingOff();
     Exterior* const exterior = GetSite();
     if (!exterior)
@@ -68,10 +68,8 @@ void ShipDocking::TakeOff(bool playFilm, bool leaveInterior) {
     checkPoint = 0; // but the way stays its own until it is out
     exterior->ShowNextCheckPoint(checkPoint);
     hull = exterior;
-    if (!playFilm && !ship.IsPlayer() && exterior->GetCheckPoints().size() >= 3) {
-        state = State::Leaving;
-        stateTime = 0;
-    }
+    if (!playFilm && !ship.IsPlayer() && exterior->GetCheckPoints().size() >= 3)
+        Become(State::Leaving);
     if (exterior->GetExits().empty() || !(playFilm || ship.IsPlayer()))
         return;
     PutAtExit(*exterior);
@@ -94,8 +92,7 @@ void ShipDocking::PutAtExit(const Exterior& exterior) {
 
 void ShipDocking::PlayFilm(Exterior& exterior) {
     const N5String& film = exterior.GetExteriorFilm();
-    state = film.IsEmpty() || !FileExists(film) ? State::InUsualFilm : State::InFilm;
-    stateTime = 0;
+    Become(film.IsEmpty() || !FileExists(film) ? State::InUsualFilm : State::InFilm);
     filmWasShown = false;
     if (ship.GetPhysicsMode() == PhysicsMode::Arcade) // there a thrust is a speed
         ship.GetEngine(FwdPlanetary).current = GlideSpeed;
@@ -145,7 +142,7 @@ void ShipDocking::WatchFilm(float time) {
 void ShipDocking::EndTakeOffFilm() {
     if (!IsInFilm())
         return;
-    state = State::Flying;
+    Become(State::Flying);
     ship.SetVelocity(ToWorld(ship.GetOrientation(), {0, 0, GlideSpeed}));
     if (Globals().HasMember("ExteriorCallback"))
         RemoveGlobal("ExteriorCallback");
