@@ -63,7 +63,9 @@ void ListRound(int round, std::vector<Journey>& journeys) {
                         goal = Object;
                     else if (to < 100'000 && hasAir && goal >= Dock)
                         goal = Object;
-                    if (goal == Land && !hasGround)
+                    const double apart = angle * std::numbers::pi / 180 * (world.radius * 1000 + from);
+                    const bool isInside = goal >= Dock && from == to && apart < 1000;
+                    if ((goal == Land && !hasGround) || isInside)
                         goal = Point;
                     const int rate = pick(20), kind = pick(10);
                     const bool isPlayer = pick(6) != 0, isLaden = pick(4) == 0 && isPlayer;
@@ -390,6 +392,7 @@ TEST_P(Flights, EndWell) {
     const double patience = GetPatience(ship.GetEngine(FwdPlanetary).maximum);
     const bool tells = GetTestSetting("TARN_SEED", -1) >= 0;
     double time = 0, inPlaceFor = 0, away = 0;
+    bool isOver = false;
     FlyAt(journey.framesASecond, patience, [&] {
         const float frame = game.clock.frameTime;
         if (tells && std::floor(time) != std::floor(time + frame))
@@ -407,12 +410,14 @@ TEST_P(Flights, EndWell) {
         const bool follows = away < 6000 && std::abs(ship.GetSpeed() - speed) < 100 + 0.15 * speed;
         inPlaceFor = journey.goal == Leader && follows ? inPlaceFor + frame : 0;
         const bool hovers = journey.goal == Hover && away < 1500 && ship.GetSpeed() < 15;
-        return !ship.IsExploded() && ship.altitude >= -3 && inPlaceFor <= 5 && !hovers &&
-               ship.GetAI().GetTaskCount() > 0;
+        isOver = ship.IsExploded() || ship.altitude < -3 || inPlaceFor > 5 || hovers ||
+                 ship.GetAI().GetTaskCount() == 0;
+        return !isOver;
     });
     std::cout << journey << ": " << std::lround(time) << " s" << std::endl;
+    EXPECT_TRUE(isOver);
     EXPECT_FALSE(ship.IsExploded());
-    EXPECT_LT(time, patience);
+    EXPECT_GE(ship.altitude, -3);
     EXPECT_LT(ship.hardest, 20) << "metres per second against something";
     EXPECT_EQ(ship.GetDamageRatio(), 0);
     EXPECT_LT(away, journey.goal == Leader                         ? 6000
