@@ -157,7 +157,7 @@ Drive::Course Drive::Head(const Route::Waypoint& next, const Arrival& arrival) {
     const float ahead = takesOff ? 0 : ToWorld(ship.GetOrientation(), {0, 0, 1}).DotWith(heading),
                 room = std::min(way.clearance, GetRoomAhead(ship)) -
                        GetOrbitalWay(std::max(arrival.speed, 0.0f));
-    return {arrival, next.isGoal, distance, way.clearance, ahead, room};
+    return {arrival, next.isGoal, distance, way.clearance, ahead, GetSpeedAmongRocks(ship), room};
 }
 
 // Straight up: there may be woods ahead. Whoever gets no higher so flies on.
@@ -197,20 +197,18 @@ bool Drive::ComesOff() {
 
 bool Drive::TurnsFirst(const Course& course) {
     constexpr float straight = 0.95f, near = 20000; // metres
-    const bool turns =
-        course.arrival.turnsFirst && course.isGoal && course.distance < near && course.ahead < straight;
-    if (turns)
-        GetPilot().Decelerate();
-    return turns;
+    if (!course.arrival.turnsFirst || !course.isGoal || course.distance >= near || course.ahead >= straight)
+        return false;
+    GetPilot().Decelerate();
+    return true;
 }
 
 // To the ground or to space, so fast that the air burns around him where it is thin, and slower and slower
 // towards whatever comes. Low over the hills only straight up or down.
 bool Drive::Sprints(const Course& course) {
     constexpr float low = 1000, hilly = 2000, high = 12000; // metres
-    constexpr float straight = 0.9f;
     Ship& ship = GetShip();
-    if (course.arrival.speedLimit < Unlimited || course.ahead < straight ||
+    if (course.arrival.speedLimit < Unlimited || course.ahead < 0.9f ||
         ship.GetEnvironment().spaceFactor >= 1)
         return false;
     const bool isOnlyPassing = !course.isGoal && course.clearance >= course.distance;
@@ -230,11 +228,10 @@ bool Drive::Sprints(const Course& course) {
 // What is in the way or the aim itself is too near for its speed. An aim that is only passed needs a nose
 // that points there.
 bool Drive::MustBrake(const Course& course) const {
-    const Ship& ship = GetShip();
-    const ShipEngine& engine = ship.GetEngine(FwdPlanetary);
-    const float speed = ship.GetSpeed(), arrivalSpeed = course.arrival.speed,
-                braking =
-                    1 + GetLongerWay(ship) * engine.GetThrustFraction() * engine.acceleration; // seconds
+    const ShipEngine& engine = GetShip().GetEngine(FwdPlanetary);
+    const float speed = GetShip().GetSpeed(), arrivalSpeed = course.arrival.speed; // metres per second
+    const float braking =
+        1 + GetLongerWay(GetShip()) * engine.GetThrustFraction() * engine.acceleration; // seconds
     if (course.clearance < 30 && course.ahead < 0.9f)
         return true;
     if (course.clearance >= course.distance && !course.isGoal && course.ahead > 0.5f)
@@ -249,20 +246,19 @@ bool Drive::MustBrake(const Course& course) const {
 void Drive::Cruise(const Course& course) {
     constexpr float tooFast = 1.1f; // times what is allowed
     AIShip& pilot = GetPilot();
-    const float speed = GetShip().GetSpeed(), bearable = GetSpeedAmongRocks(GetShip()),
-                limit = std::min(course.arrival.speedLimit, bearable);
+    const float speed = GetShip().GetSpeed(), limit = std::min(course.arrival.speedLimit, course.bearable);
+    const bool mustStop = course.room <= GetPlanetaryWay(4000) || speed > tooFast * course.bearable;
     pilot.RequestEngine(FwdPlanetary, speed < limit);
     pilot.RequestEngine(RevPlanetary, speed > tooFast * limit);
     pilot.RequestEngine(FwdOrbital, UsesOrbital(course));
-    pilot.RequestEngine(RevOrbital, course.isGoal &&
-                                        (course.room <= GetPlanetaryWay(4000) || speed > tooFast * bearable));
+    pilot.RequestEngine(RevOrbital, course.isGoal && mustStop);
 }
 
 bool Drive::UsesOrbital(const Course& course) const {
-    Ship& ship = GetShip();
-    const float bearable = GetSpeedAmongRocks(ship), limit = std::min(course.arrival.speedLimit, bearable);
+    const Ship& ship = GetShip();
     return (!course.isGoal && course.ahead > 0.9f) ||
-           (ship.GetSpeed() < limit && bearable > 1.3f * DynamicShip::SlowestOrbitalSpeed &&
+           (ship.GetSpeed() < std::min(course.arrival.speedLimit, course.bearable) &&
+            course.bearable > 1.3f * DynamicShip::SlowestOrbitalSpeed &&
             course.room > GetPlanetaryWay(5000) && ship.GetEngine(FwdOrbital).GetThrustFraction() < 0.875f);
 }
 

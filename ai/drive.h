@@ -38,6 +38,7 @@ private:
         float distance;  // to the next place
         float clearance; // what is free of it
         float ahead;     // the cosine between the nose and the way
+        float bearable;  // metres per second among rocks
         float room;      // what is left to the planetary engine when the orbital one has braked
     };
     Course Head(const Route::Waypoint& next, const Arrival& arrival);

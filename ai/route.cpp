@@ -20,6 +20,14 @@ TVector<double> AtHeight(const TVector<double>& position, double height) {
 
 } // namespace
 
+N5mVector PassBy(const N5mVector& obstacle, const N5mVector& heading, float angle,
+                 const N5mVector& otherwise) {
+    const auto beside = [&](const N5mVector& side) { return side - obstacle * side.DotWith(obstacle); };
+    constexpr float none = 0.001f; // it lies straight ahead
+    const N5mVector side = beside(heading).Length() > none ? beside(heading) : beside(otherwise);
+    return obstacle * std::cos(angle) + WithLength(side, std::sin(angle));
+}
+
 Route::Route(const TarnLocation* place, const TVector<double>& from, const TVector<double>& to,
              const Traveller& traveller)
     : place(place)
@@ -64,8 +72,8 @@ N5mVector Route::HeadFor(const TVector<double>& next) const {
     constexpr double above = 0.05, deep = 10'000, touching = 100; // radians, and metres
     const TVector<double> way = next - from;
     const N5mVector straight = WithLength(way.ToFloat(), 1);
-    const double lowest = place ? std::max(FindLowest(next), GetTopOfStorms(next)) : 0,
-                 height = from.Length(), room = height - lowest, distance = way.Length();
+    const double lowest = place ? FindLowest(next) : 0, height = from.Length(), room = height - lowest,
+                 distance = way.Length();
     if (lowest <= 0 || room >= distance)
         return straight;
     const double last = std::min(0.05 * lowest, 200'000.0),
@@ -78,10 +86,7 @@ N5mVector Route::HeadFor(const TVector<double>& next) const {
     const N5mVector down = WithLength(from.ToFloat(), -1);
     if (straight.DotWith(down) <= std::cos(angle)) // it leads up more steeply
         return straight;
-    const auto flatten = [&](const N5mVector& way) { return way - down * way.DotWith(down); };
-    constexpr float none = 0.001f; // it lies straight behind the body
-    const N5mVector side = flatten(straight).Length() > none ? flatten(straight) : flatten(traveller.nose);
-    return down * std::cos(angle) + WithLength(side, std::sin(angle));
+    return PassBy(down, straight, angle, traveller.nose);
 }
 
 // From the centre: what the way must not lead below, however near the next place is. Over a large planet the
@@ -89,6 +94,10 @@ N5mVector Route::HeadFor(const TVector<double>& next) const {
 // air, too. 0 where the straight way is good.
 double Route::FindLowest(const TVector<double>& next) const {
     constexpr double near = 0.05, far = 200'000; // radians at the centre, and metres
+    constexpr double beside = 1, margin = 10;    // degree, and kilometres
+    if (traveller.fearsStorms && HasStormsBelow(*place, from, beside) &&
+        !HasStormsBelow(*place, next, beside))
+        return (place->Radius() + StormHeight + margin) * 1000; // unless he wants into them
     if (next.DotWith(from) < std::cos(near) * next.Length() * from.Length())
         return top;
     if (place->AvoidanceMargin() <= 0 || (isBrakedByAir && next.Length() <= top + Near))
@@ -96,15 +105,6 @@ double Route::FindLowest(const TVector<double>& next) const {
     if ((next - from).Length() > far) // through air it would take minutes
         return top;
     return next.DotWith(from) >= from.LengthSquared() ? 0 : std::min(next.Length(), top);
-}
-
-// Of those that he flies over, and has to leave behind before he comes down. 0 where there are none, or where
-// he wants into them.
-double Route::GetTopOfStorms(const TVector<double>& next) const {
-    constexpr double near = 1, margin = 10; // degree, and kilometres
-    const bool fliesOver =
-        traveller.fearsStorms && HasStormsBelow(*place, from, near) && !HasStormsBelow(*place, next, near);
-    return fliesOver ? (place->Radius() + StormHeight + margin) * 1000 : 0;
 }
 
 bool Route::IsAboveAir() const {

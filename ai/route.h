@@ -32,7 +32,6 @@ private:
     bool LeadsOver() const;
     N5mVector HeadFor(const TVector<double>& next) const;
     double FindLowest(const TVector<double>& next) const;
-    double GetTopOfStorms(const TVector<double>& next) const;
 
     const TarnLocation* const place; // null in empty space
     const TVector<double> from, to;
@@ -41,3 +40,8 @@ private:
     bool isBrakedByAir = false; // above the goal. Over moons and giants nobody is
     bool isFarThroughAir = false;
 };
+
+// Past something: so many radians beside it, on the side where the heading lies. If that leads straight into
+// it, where the other direction does.
+N5mVector PassBy(const N5mVector& obstacle, const N5mVector& heading, float angle,
+                 const N5mVector& otherwise);

@@ -1,4 +1,5 @@
 #include "ai/ai_ship.h"
+#include "ai/route.h"
 #include "objects/game_scene.h"
 #include "objects/location.h"
 #include "objects/physics/body_frame.h"
@@ -11,14 +12,6 @@
 // Where a pilot flies, and how he gets around what is in the way.
 
 namespace {
-
-// A direction that passes by something: so many radians beside it, on the side where the heading lies.
-N5mVector PassBy(const N5mVector& obstacle, const N5mVector& heading, float angle, const N5mVector& right) {
-    const auto beside = [&](const N5mVector& side) { return side - obstacle * side.DotWith(obstacle); };
-    constexpr float none = 0.001f; // it lies straight ahead
-    const N5mVector side = beside(heading).Length() > none ? beside(heading) : beside(right);
-    return obstacle * std::cos(angle) + WithLength(side, std::sin(angle));
-}
 
 // How far beside the middle of a sphere the eye must look to see past it, and half as much again.
 float GetPassingAngle(double radius, double distance) {

@@ -171,12 +171,11 @@ private:
         const std::size_t last = points.size() > 1 ? points.size() - 2 : 0;
         const std::size_t next = std::min(stage - 1, last);
         station.ShowNextCheckPoint(static_cast<int>(next));
-        const float speed = DockingSpeed * static_cast<float>(last - next + 1);
-        const bool passed = SteerToPoint(station.ToLocation(points[next].position),
-                                         {.radius = std::max(points[next].radius, 5.0f),
-                                          .speed = speed,
-                                          .speedLimit = speed,
-                                          .turnsFirst = true});
+        const float speed = DockingSpeed * static_cast<float>(last - next + 1),
+                    radius = std::max(points[next].radius, 5.0f);
+        const bool passed =
+            SteerToPoint(station.ToLocation(points[next].position),
+                         {.radius = radius, .speed = speed, .speedLimit = speed, .turnsFirst = true});
         SetAfterburnerWanted(false);
         if (passed) {
             ++stage;

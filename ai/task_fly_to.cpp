@@ -15,10 +15,7 @@ bool TaskFlyTo::SteerToPoint(const TVector<double>& target, const Arrival& arriv
 
 bool TaskFlyTo::IsWayFree(const N5mVector& offset) {
     const float length = offset.Length();
-    if (length <= 0)
-        return true;
-    const Ship& ship = GetShip();
-    const TVector<double> start = ship.GetPosition();
-    return FlyToward(offset, length).clearance >= length &&
-           Route(ship.game.starSystem.get(), start, start + Widen(offset), {}).IsAboveAir();
+    const TVector<double> start = GetShip().GetPosition(), end = start + Widen(offset);
+    return length <= 0 || (FlyToward(offset, length).clearance >= length &&
+                           Route(GetShip().game.starSystem.get(), start, end, {}).IsAboveAir());
 }

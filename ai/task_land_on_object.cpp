@@ -171,9 +171,8 @@ private:
     void Approach() {
         Ship& ship = GetShip();
         Arrival arrival{.radius = radius < 0 ? 50 : radius,
-                        .speed =
-                            kind == Ground ? 10 : MeasureSpeed(), // or he would never come to rest above it
                         .minimumHeight = kind == Ground ? 300.0f : 1000.0f};
+        arrival.speed = kind == Ground ? 10 : MeasureSpeed(); // or he would never come to rest above it
         if (kind == Object && (ship.GetPosition() - site.approach).Length() < target->GetRadius() + 500)
             arrival.speedLimit = 100;
         if (!SteerToPoint(site.approach, arrival))
