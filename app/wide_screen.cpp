@@ -43,11 +43,8 @@ void WideScreen::Draw() {
     DevGetDevice()->SetVertexDeclaration(declaration);
     effect->SetFloat("fOffset", offset);
     effect->SetColor("Color", {0, 0, 0, 1});
-    const unsigned passes = effect->Begin();
-    for (unsigned pass = 0; pass < passes; ++pass) {
-        effect->Pass(pass);
+    effect->ForEachPass([&] {
         DevDrawPrimitive(D3DPT_TRIANGLESTRIP, 0, 2);
         DevDrawPrimitive(D3DPT_TRIANGLESTRIP, 4, 2);
-    }
-    effect->End();
+    });
 }

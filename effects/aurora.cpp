@@ -140,10 +140,5 @@ void Aurora::RenderGlowSource() {
     effect->SetFloat("VerticalTiles", float(verticalTiles));
     effect->SetFloat("Brightness", brightness);
     DevSetVertexStream(strip.get(), sizeof(Vertex), Format);
-    const unsigned passes = effect->Begin();
-    for (unsigned pass = 0; pass < passes; ++pass) {
-        effect->Pass(pass);
-        DevDrawPrimitive(D3DPT_TRIANGLESTRIP, 0, UINT(2 * divisions));
-    }
-    effect->End();
+    effect->ForEachPass([&] { DevDrawPrimitive(D3DPT_TRIANGLESTRIP, 0, UINT(2 * divisions)); });
 }

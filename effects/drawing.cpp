@@ -132,12 +132,7 @@ void DrawWithEffect(N5xEffect* effect, const MeshData& mesh, UINT primitiveCount
         return;
     const HazeScope haze; // effects of light turn the fog off
     DevSetVertexStream(mesh.vertices.get(), mesh.stride, mesh.vertexFormat); // passes set their shaders after
-    const unsigned passes = effect->Begin();
-    for (unsigned i = 0; i < passes; ++i) {
-        effect->Pass(i);
-        DevDrawPrimitive(mesh.primitiveType, 0, primitiveCount);
-    }
-    effect->End();
+    effect->ForEachPass([&] { DevDrawPrimitive(mesh.primitiveType, 0, primitiveCount); });
 }
 
 PictureSize GetPictureSize() {

@@ -285,12 +285,7 @@ void PictureEffect::Lay(IDirect3DTexture9& picture, float amount, bool distorted
         effect->SetVector("Light", {bending.scale, bending.offset, 0, 0});
         effect->SetMatrix("embmTransform", bending.transform);
     }
-    const unsigned passes = effect->Begin();
-    for (unsigned pass = 0; pass < passes; ++pass) {
-        effect->Pass(pass);
-        quad.Draw();
-    }
-    effect->End();
+    effect->ForEachPass([&] { quad.Draw(); });
 }
 
 // ---- What bends the picture

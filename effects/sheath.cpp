@@ -84,15 +84,12 @@ void Sheath::Init(const Prototype& newPrototype) {
 void Sheath::DrawSurface(N5xEffect& with) {
     const WorldPlace place(ComputeNodeWorldTransform(mesh->parent));
     mesh->BindStreams();
-    const unsigned passes = with.Begin();
-    for (unsigned pass = 0; pass < passes; ++pass) {
-        with.Pass(pass);
+    with.ForEachPass([&] {
         if (mesh->mesh.indices)
             DevDrawIndexed(mesh->mesh.primitiveType, 0, mesh->mesh.vertexCount, 0, mesh->mesh.primitiveCount);
         else
             DevDrawPrimitive(mesh->mesh.primitiveType, 0, mesh->mesh.primitiveCount);
-    }
-    with.End();
+    });
     DevSetIndexBuffer(nullptr);
 }
 

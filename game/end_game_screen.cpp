@@ -31,10 +31,5 @@ void EndGameScreenTask::Render() {
         return;
     DevSetVertexStream(quad, sizeof Corners[0], VertexPosition);
     effect->SetColor("Color", {0, 0, 0, fade});
-    const unsigned passes = effect->Begin();
-    for (unsigned pass = 0; pass < passes; ++pass) {
-        effect->Pass(pass);
-        DevDrawPrimitive(D3DPT_TRIANGLESTRIP, 0, 2);
-    }
-    effect->End();
+    effect->ForEachPass([&] { DevDrawPrimitive(D3DPT_TRIANGLESTRIP, 0, 2); });
 }

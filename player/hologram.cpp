@@ -22,12 +22,7 @@ void Hologram::Paint(N5xEffect& effect, IDirect3DTexture9& from, IDirect3DTextur
     const auto width = static_cast<float>(size.Width), height = static_cast<float>(size.Height);
     effect.SetTexture("texDiffuse", &from);
     effect.SetVector("Texel", {1 / width, 1 / height, 0, 0});
-    const unsigned passes = effect.Begin();
-    for (unsigned pass = 0; pass < passes; ++pass) {
-        effect.Pass(pass);
-        quad.Draw();
-    }
-    effect.End();
+    effect.ForEachPass([&] { quad.Draw(); });
 }
 
 void Hologram::Show(IDirect3DTexture9& picture, const Look& look) {

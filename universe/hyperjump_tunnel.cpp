@@ -112,12 +112,7 @@ private:
         startEffect->SetTexture("screen", screenEffect->GetPicture());
         startEffect->SetTexture("flash", flash.get());
         startEffect->SetFloat("power", std::max(FlashEnd - elapsed, 0.0f));
-        const unsigned passes = startEffect->Begin();
-        for (unsigned pass = 0; pass < passes; ++pass) {
-            startEffect->Pass(pass);
-            quad.Draw();
-        }
-        startEffect->End();
+        startEffect->ForEachPass([&] { quad.Draw(); });
         screenEffect->end(part, false);
     }
 

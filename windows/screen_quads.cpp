@@ -64,14 +64,11 @@ void ScreenQuads::Draw(IDirect3DTexture9* texture) {
             break;
         std::memcpy(data, &vertices[done], count * sizeof(Vertex));
         DevUnlockBuffer(buffer);
-        const unsigned passes = effect->Begin();
-        for (unsigned pass = 0; pass < passes; ++pass) {
-            effect->Pass(pass);
+        effect->ForEachPass([&] {
             DevSetTexture(texture, 0);
             DevDrawVertexBuffer(buffer, sizeof(Vertex), Format, D3DPT_TRIANGLELIST, 0,
                                 static_cast<UINT>(count / 3));
-        }
-        effect->End();
+        });
     }
     vertices.clear();
 }

@@ -36,10 +36,5 @@ void N5wStrip::DrawLines(N5xEffect* effect) const {
 void N5wStrip::Draw(N5xEffect* effect, DWORD type, UINT primitives, DWORD format, DWORD flags) const {
     if (!effect)
         return;
-    const unsigned passes = effect->Begin();
-    for (unsigned pass = 0; pass < passes; ++pass) {
-        effect->Pass(pass);
-        DevDrawVertexBuffer(buffer, stride, format, type, 0, primitives, flags);
-    }
-    effect->End();
+    effect->ForEachPass([&] { DevDrawVertexBuffer(buffer, stride, format, type, 0, primitives, flags); });
 }

@@ -14,12 +14,7 @@
 // Effects are shared by name. One draw:
 //
 //   effect->SetTexture("Texture0", texture);
-//   const unsigned passes = effect->Begin();
-//   for (unsigned i = 0; i < passes; ++i) {
-//       effect->Pass(i);
-//       DevDrawPrimitive(...);
-//   }
-//   effect->End();
+//   effect->ForEachPass([&] { DevDrawPrimitive(...); });
 
 // A parameter or a technique of the effect that gave it, of no meaning to any other.
 enum class EffectHandle : std::int64_t {};
@@ -51,6 +46,15 @@ public:
     virtual bool EndPass(unsigned index) = 0;
     virtual void End() = 0;
     virtual unsigned GetPassCount() const = 0;
+    template <class Draw>
+    void ForEachPass(Draw draw) {
+        const unsigned passes = Begin();
+        for (unsigned i = 0; i < passes; ++i) {
+            Pass(i);
+            draw();
+        }
+        End();
+    }
 
     // ---- Techniques
 
