@@ -280,9 +280,7 @@ bool CharacterMetatable::Equals(N5cResource& other) {
 
 N5cHandle CharacterMetatable::Clone() { return N5cHandle::New<CharacterMetatable>(owner.Get()); }
 
-void CharacterMetatable::Store(Storage& storage, std::string_view name, bool statement) {
-    if (statement)
-        storage.WriteText(name).WriteText(" = ");
+void CharacterMetatable::Store(Storage& storage) {
     if (owner)
         // His name may also be that of one of the scenario's functions.
         storage.WriteText("scenario.addCharacter(")
@@ -290,8 +288,6 @@ void CharacterMetatable::Store(Storage& storage, std::string_view name, bool sta
             .WriteText(")");
     else
         storage.WriteText("0");
-    if (statement)
-        storage.WriteText(";\n");
 }
 
 Character* FindCharacterOf(const N5cHandle& value) {

@@ -18,7 +18,7 @@ public:
     ScriptResult BinaryOp(ScriptWord word, N5cResource* right, N5cHandle& result) override;
     bool Equals(N5cResource& other) override;
     N5cHandle Clone() override;
-    void Store(Storage& storage, std::string_view name, bool statement) override;
+    void Store(Storage& storage) override;
 };
 
 Character* FindCharacterOf(const N5cHandle& value); // null for any other value

@@ -190,17 +190,13 @@ public:
         return IsTrue() ? N5cBoundObject::GetMember(key, value, create) : ScriptResult::InvalidIndex;
     }
     N5cHandle Clone() override { return N5cHandle::New<N5cRace>(owner); }
-    void Store(Storage& storage, std::string_view name, bool statement) override {
-        if (statement)
-            storage.WriteText(name).WriteText(" = ");
+    void Store(Storage& storage) override {
         if (IsTrue())
             storage.WriteText("scenario.getRace(")
                 .WriteQuoted(owner.record->Name.View(), '"', true)
                 .WriteText(")");
         else
             storage.WriteText("0");
-        if (statement)
-            storage.WriteText(";\n");
     }
 };
 

@@ -321,11 +321,7 @@ public:
                    : N5cBoundObject::GetMember(key, value, create);
     }
     N5cHandle Clone() override { return N5cHandle::New<ScenarioMetatable>(owner); }
-    void Store(Storage& storage, std::string_view name, bool statement) override {
-        if (statement)
-            storage.WriteText(name).WriteText(" = ");
-        storage.WriteText(statement ? "scenario;\n" : "scenario");
-    }
+    void Store(Storage& storage) override { storage.WriteText("scenario"); }
 
 private:
     bool TakeAlong(N5cResource& key, std::span<const std::string_view> names, N5cHandle& value) const {

@@ -135,13 +135,11 @@ public:
     N5cHandle Clone() override {
         return N5cHandle::New<SplineMetatable>(std::make_shared<ScriptSpline>(*owner));
     }
-    void Store(Storage& storage, std::string_view name, bool statement) override {
-        if (statement)
-            storage.WriteText(name).WriteText(" = ");
+    void Store(Storage& storage) override {
         const SplineKind& kind = Kinds[owner->index()];
         storage.Printf("spline('%s','%s',", kind.shape, kind.values);
         std::visit([&](const auto& curve) { StoreKnots(storage, kind, curve); }, *owner);
-        storage.WriteText(statement ? ");\n" : ")");
+        storage.WriteText(")");
     }
 
 private:

@@ -8,14 +8,6 @@
 
 namespace {
 
-void Store(Storage& storage, std::string_view name, bool statement, const std::string& expression) {
-    if (statement)
-        storage.WriteText(name).WriteText(" = ");
-    storage.WriteText(expression);
-    if (statement)
-        storage.WriteText(";\n");
-}
-
 // ---- Timeouts
 
 using TimeoutOwner = WeakReference<STimeout>;
@@ -52,10 +44,9 @@ public:
     explicit N5cTimeout(TimeoutOwner timeout)
         : N5cBoundObject(std::move(timeout), TimeoutMembers) {}
     N5cHandle Clone() override { return N5cHandle::New<N5cTimeout>(owner); }
-    void Store(Storage& storage, std::string_view name, bool statement) override {
-        ::Store(storage, name, statement,
-                owner && !owner->IsFinished() ? "scenario.findTimeout(" + std::to_string(owner->id) + ")"
-                                              : "0");
+    void Store(Storage& storage) override {
+        storage.WriteText(
+            owner && !owner->IsFinished() ? "scenario.findTimeout(" + std::to_string(owner->id) + ")" : "0");
     }
 };
 
@@ -94,9 +85,9 @@ public:
         return owner ? ScriptNumber(owner->time)->BinaryOp(word, right, result) : ScriptResult::NotSupported;
     }
     N5cHandle Clone() override { return N5cHandle::New<N5cTimer>(mission.Get(), owner ? owner->time : 0); }
-    void Store(Storage& storage, std::string_view name, bool statement) override {
-        ::Store(storage, name, statement,
-                owner ? N5String::Format("scenario.timer(%g)", Finite(owner->time)).CharPtr() : "nil");
+    void Store(Storage& storage) override {
+        storage.WriteText(owner ? N5String::Format("scenario.timer(%g)", Finite(owner->time)).CharPtr()
+                                : "nil");
     }
 
 private:

@@ -322,16 +322,12 @@ public:
     }
     N5cHandle Clone() override { return N5cHandle::New<N5cWeaponsArray>(selection); }
 
-    void Store(Storage& storage, std::string_view name, bool statement) override {
-        if (statement)
-            storage.WriteText(name).WriteText(" = ");
+    void Store(Storage& storage) override {
         if (selection.ship && selection.ship->location &&
             !(selection.ship->flags & dmLocationObject::Ending)) // a saved game doesn't hold it
             StoreChoice(storage);
         else
             storage.WriteText("nil");
-        if (statement)
-            storage.WriteText(";\n");
     }
 
 private:

@@ -81,15 +81,11 @@ public:
 
     bool IsTrue() override { return owner.Get() != nullptr; }
     N5cHandle Clone() override { return N5cHandle::New<N5cWing>(owner); }
-    void Store(Storage& storage, std::string_view name, bool statement) override {
-        if (statement)
-            storage.WriteText(name).WriteText(" = ");
+    void Store(Storage& storage) override {
         if (owner)
             storage.Printf("scenario.findwing(%u)", owner->id);
         else
             storage.WriteText("0");
-        if (statement)
-            storage.WriteText(";\n");
     }
 };
 

@@ -161,17 +161,13 @@ public:
 
     bool IsTrue() override { return owner.GetIndex() >= 0; }
     N5cHandle Clone() override { return N5cHandle::New<N5cCheckPoint>(owner); }
-    void Store(Storage& storage, std::string_view name, bool statement) override {
-        if (statement)
-            storage.WriteText(name).WriteText(" = ");
+    void Store(Storage& storage) override {
         if (IsTrue())
             storage.WriteText("scenario.checkpoints.find(")
                 .WriteQuoted(owner.location->Name.View(), '"', true)
                 .Printf(",%i)", owner.GetIndex());
         else
             storage.WriteText("nil");
-        if (statement)
-            storage.WriteText(";\n");
     }
 };
 

@@ -53,15 +53,11 @@ bool ObjectMetatable::Equals(N5cResource& other) {
     return object && object->owner == owner;
 }
 
-void ObjectMetatable::Store(Storage& storage, std::string_view name, bool statement) {
-    if (statement)
-        storage.WriteText(name).WriteText(" = ");
+void ObjectMetatable::Store(Storage& storage) {
     if (const dmLocationObject* record = GetRecord(); record && !(record->flags & dmLocationObject::Ending))
         storage.WriteText("scenario.findObject(").WriteQuoted(record->Name.View(), '"', true).WriteText(")");
     else
         storage.WriteText("0");
-    if (statement)
-        storage.WriteText(";\n");
 }
 
 dmLocationObject* AsWorldObject(const N5cHandle& value) {

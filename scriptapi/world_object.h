@@ -27,7 +27,7 @@ public:
     ScriptResult BinaryOp(ScriptWord word, N5cResource* right, N5cHandle& result) override;
     bool Equals(N5cResource& other) override;
     N5cHandle Clone() override { return N5cHandle::New<ObjectMetatable>(owner.Get(), members); }
-    void Store(Storage& storage, std::string_view name, bool statement) override;
+    void Store(Storage& storage) override;
 };
 
 // The object that a value stands for; null for any other value and for an object that has gone.

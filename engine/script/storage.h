@@ -51,11 +51,11 @@ class N5cStorable {
 public:
     virtual ~N5cStorable() = default;
 
-    // As a statement: name, " = ", the expression, ";" and a line feed. Else the expression alone.
-    virtual void Store(Storage& storage, std::string_view name, bool statement) = 0;
+    virtual void Store(Storage& storage) = 0;
 };
 
-// Writes the script text that makes a value again, in one of the two forms above. Functions can't be written:
-// they become functions that say so. Natives and objects that are no N5cStorable write nothing at all.
+// Writes the script text that makes a value again, alone or as a statement: name, " = ", the text, ";" and a
+// line feed. Functions can't be written: they become functions that say so. Natives and objects that are no
+// N5cStorable write nothing at all.
 void StoreScriptValue(N5cVM& vm, N5cResource* value, Storage& storage, std::string_view name = {},
                       bool statement = false);

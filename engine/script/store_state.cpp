@@ -24,17 +24,16 @@ public:
 
     // False when the value has no such text; then nothing was written.
     bool Write(N5cResource* value, std::string_view name, bool statement) {
-        const std::size_t before = storage.Text().size();
         value = value ? value->Value() : nullptr;
-        if (auto* storable = dynamic_cast<N5cStorable*>(value)) {
-            storable->Store(storage, name, statement);
-            return storage.Text().size() > before;
-        }
-        if (!HasText(value))
+        auto* const storable = dynamic_cast<N5cStorable*>(value);
+        if (!storable && !HasText(value))
             return false;
         if (statement)
             storage.WriteText(name).WriteText(" = ");
-        WriteExpression(value);
+        if (storable)
+            storable->Store(storage);
+        else
+            WriteExpression(value);
         if (statement)
             storage.WriteText(";\n");
         return true;
@@ -95,7 +94,7 @@ private:
     static bool CanBeKey(N5cResource& key) {
         if (auto* storable = dynamic_cast<N5cStorable*>(key.Value())) {
             Storage text;
-            storable->Store(text, {}, false);
+            storable->Store(text);
             return text.Text() != "nil" && text.Text() != "0" && !text.Text().empty();
         }
         const auto* const number = dynamic_cast<const N5cNumber*>(&key);

@@ -89,13 +89,7 @@ bool N5cGeometricValue::Print(std::string& text) {
     return false;
 }
 
-void N5cGeometricValue::Store(Storage& storage, std::string_view name, bool statement) {
-    if (statement)
-        storage.WriteText(name).WriteText(" = ");
-    storage.WriteString(Expression());
-    if (statement)
-        storage.WriteText(";\n");
-}
+void N5cGeometricValue::Store(Storage& storage) { storage.WriteString(Expression()); }
 
 // ---- Vectors
 

@@ -17,7 +17,7 @@ void RegisterVectorsLibrary(N5cVM& vm);
 class N5cGeometricValue : public N5cResource, public N5cPrintable, public N5cStorable, public N5cDebugHelper {
 public:
     bool Print(std::string& text) override;
-    void Store(Storage& storage, std::string_view name, bool statement) override;
+    void Store(Storage& storage) override;
     bool Equals(N5cResource& other) override { return other.Value() == this; }
     N5String Describe() override { return Expression(); }
     N5String TypeName() override { return typeName; }
