@@ -305,8 +305,7 @@ void SkipOrSwitchMouse(const Call& call) {
     if (InteriorRoom* room = interior ? interior->GetCurrentRoom() : nullptr) {
         room->Skip();
     } else if (call.game.IsCutScene()) {
-        const N5cHandle event = N5cHandle::New<N5cTable>();
-        event.Member("type").Set("FilmSkip");
+        const N5cHandle event = MakeEvent("FilmSkip");
         call.game.vm->PostEvent(event);
         if (call.game.playerShip)
             call.Ship().GetDocking().SkipFilm();

@@ -71,8 +71,7 @@ void GameApp::CreatePlayerShip(const SeatSettings& seat) {
             return waiting.HasMember("type") && waiting.Member("type").GetString().View() == news;
         }))
         return;
-    const N5cHandle event = N5cHandle::New<N5cTable>();
-    event.Member("type").Set(news);
+    const N5cHandle event = MakeEvent(news);
     vm->PostEvent(event);
 }
 

@@ -212,8 +212,7 @@ void Interior::OpenRoom(const dmInteriorRoom& record) {
 
 void Interior::TakeExit(const dmInteriorRoom& record) {
     const dmRoom& type = *record.typeRoom;
-    const N5cHandle event = N5cHandle::New<N5cTable>();
-    event.Member("type").Set("RoomEnter");
+    const N5cHandle event = MakeEvent("RoomEnter");
     event.Member("name").Set(N5String(NameRoom(*description.Get(), type)));
     Leave();
     currentRoom = -1;

@@ -155,8 +155,7 @@ void InteriorMenu::ChooseRoom(int button) {
         room->camera.GoBack();
         return;
     }
-    const N5cHandle event = N5cHandle::New<N5cTable>();
-    event.Member("type").Set("BeforeRoomEnter");
+    const N5cHandle event = MakeEvent("BeforeRoomEnter");
     event.Member("name").Set(record->Name + "_" +
                              record->rooms[static_cast<std::uint32_t>(index)].typeRoom->Name);
     game.vm->PostEvent(event);

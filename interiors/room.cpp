@@ -71,8 +71,7 @@ InteriorRoom::~InteriorRoom() {
 }
 
 void InteriorRoom::PostRoomEvent(const char* type) const {
-    const N5cHandle event = N5cHandle::New<N5cTable>();
-    event.Member("type").Set(type);
+    const N5cHandle event = MakeEvent(type);
     event.Member("name").Set(N5String(name));
     game.vm->PostEvent(event);
 }

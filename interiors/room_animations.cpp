@@ -28,8 +28,7 @@ void RoomAnimations::Update() {
     }
     std::erase(playing, nullptr);
     for (const auto& one : over) {
-        const N5cHandle event = N5cHandle::New<N5cTable>();
-        event.Member("type").Set("RoomAnimationFinished");
+        const N5cHandle event = MakeEvent("RoomAnimationFinished");
         event.Member("name").Set(one->file);
         event.Member("model").Set(one->model);
         room.game.vm->PostEvent(event);

@@ -97,8 +97,7 @@ void RoomFilm::Stop() {
 
 void RoomFilm::Finish() {
     Stop();
-    const N5cHandle event = N5cHandle::New<N5cTable>();
-    event.Member("type").Set("RoomFilmFinished");
+    const N5cHandle event = MakeEvent("RoomFilmFinished");
     if (!reel.name.IsEmpty())
         event.Member("name").Set(reel.name);
     room.game.vm->PostEvent(event);

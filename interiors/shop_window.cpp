@@ -304,8 +304,7 @@ void ShopWindow::Deal(bool buys) {
     message->SetText(FillIn(Localise(buys ? "hud_shop_bought" : "hud_shop_sold"), std::to_string(paid)));
     game.playerShip->ReloadWeapons();
     if (buys && category == Trade::ForDeposits) {
-        const N5cHandle event = N5cHandle::New<N5cTable>();
-        event.Member("type").Set("Buy");
+        const N5cHandle event = MakeEvent("Buy");
         event.Member("name").Set(name);
         game.vm->PostEvent(event);
     }

@@ -1,17 +1,10 @@
 #include "mission/mission_events.h"
 
-#include "engine/script/table.h"
 #include "engine/script/vm.h"
 #include "objects/object_value.h"
 #include "ships/ship.h"
 
 #include <algorithm>
-
-static N5cHandle MakeEvent(const char* type) {
-    N5cHandle event = N5cHandle::New<N5cTable>();
-    event.Member("type").Set(type);
-    return event;
-}
 
 static void AddDestroyer(const N5cHandle& event, const Ship& ship) {
     const LiveObject* const attacker = ship.GetAttacker();

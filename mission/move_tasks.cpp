@@ -1,7 +1,6 @@
 #include "mission/move_tasks.h"
 
 #include "engine/script/storage.h"
-#include "engine/script/table.h"
 #include "engine/script/vm.h"
 #include "mission/live_objects.h"
 #include "mission/placement.h"
@@ -26,8 +25,7 @@ dmLocationObject* MoveTask::GetRecord() const {
 }
 
 void MoveTask::PostEnd() const {
-    const N5cHandle event = N5cHandle::New<N5cTable>();
-    event.Member("type").Set("ObjectMove");
+    const N5cHandle event = MakeEvent("ObjectMove");
     event.Member("object").Set(MakeObjectValue(object.Get()));
     N5cVM::Instance()->PostEvent(event);
 }

@@ -1,7 +1,6 @@
 #include "mission/object_watch.h"
 
 #include "engine/script/storage.h"
-#include "engine/script/table.h"
 #include "engine/script/vm.h"
 #include "game/running_game.h"
 #include "mission/live_objects.h"
@@ -34,8 +33,7 @@ void WatchedBase::Update(float) {
     near = IsNear(before);
     if (!near || before)
         return;
-    const N5cHandle message = N5cHandle::New<N5cTable>();
-    message.Member("type").Set(event);
+    const N5cHandle message = MakeEvent(event.CharPtr());
     message.Member("object").Set(MakeObjectValue(object->GetDescription()));
     game.vm->PostEvent(message);
 }

@@ -2,7 +2,6 @@
 
 #include "engine/core/string_table.h"
 #include "engine/script/arguments.h"
-#include "engine/script/table.h"
 #include "engine/script/vm.h"
 #include "game/running_game.h"
 #include "mission/mission.h"
@@ -92,8 +91,7 @@ Ship* QualificationRace::GetPacemaker() const {
 }
 
 void QualificationRace::Post(const char* event, Details details) const {
-    const N5cHandle message = N5cHandle::New<N5cTable>();
-    message.Member("type").Set("Race");
+    const N5cHandle message = MakeEvent("Race");
     message.Member("event").Set(event);
     for (const auto& [name, value] : details)
         message.Member(name).Set(value);

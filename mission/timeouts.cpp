@@ -2,7 +2,6 @@
 
 #include "engine/script/parser.h"
 #include "engine/script/storage.h"
-#include "engine/script/table.h"
 #include "engine/script/vm.h"
 #include "game/running_game.h"
 #include "mission/mission.h"
@@ -17,8 +16,7 @@ void ScriptTimeout::Update(float time) {
     finished = true;
     N5cVM& vm = *N5cVM::Instance();
     if (text.View().starts_with('@')) {
-        const N5cHandle event = N5cHandle::New<N5cTable>();
-        event.Member("type").Set("Timeout");
+        const N5cHandle event = MakeEvent("Timeout");
         event.Member("name").Set(N5String(text.View().substr(1)));
         vm.PostEvent(event);
         return;

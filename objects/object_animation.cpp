@@ -1,7 +1,6 @@
 #include "objects/object_animation.h"
 
 #include "engine/script/bound_members.h"
-#include "engine/script/table.h"
 #include "engine/script/values.h"
 #include "engine/script/vm.h"
 #include "objects/physics/body_frame.h"
@@ -93,8 +92,7 @@ void ObjectAnimation::Update() {
 
 void ObjectAnimation::PostFilmStopped() {
     flags = Deleting;
-    const N5cHandle event = N5cHandle::New<N5cTable>();
-    event.Member("type").Set("ObjectFilmStoped");
+    const N5cHandle event = MakeEvent("ObjectFilmStoped");
     event.Member("film").Set(N5cHandle::New<FilmValue>(this, number));
     N5cVM::Instance()->PostEvent(event);
 }

@@ -1,7 +1,6 @@
 #include "people/conference.h"
 
 #include "engine/script/storage.h"
-#include "engine/script/table.h"
 #include "engine/script/vm.h"
 #include "game/running_game.h"
 #include "people/characters.h"
@@ -75,8 +74,7 @@ void Conference::Finish() {
     people.game.phone->EndVideoCall();
     if (!event)
         return;
-    const N5cHandle message = N5cHandle::New<N5cTable>();
-    message.Member("type").Set("Conference");
+    const N5cHandle message = MakeEvent("Conference");
     message.Member("name").Set(event);
     N5cVM::Instance()->PostEvent(message);
 }

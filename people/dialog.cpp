@@ -1,7 +1,6 @@
 #include "people/dialog.h"
 
 #include "engine/core/random.h"
-#include "engine/script/table.h"
 #include "engine/script/vm.h"
 #include "game/running_game.h"
 #include "objects/flight/dynamic_ship.h"
@@ -373,8 +372,7 @@ void Dialog::PostEvent() const {
     const N5cHandle name = FindMember(FindMember(node, "answers"), "event");
     if (!name)
         return;
-    const N5cHandle event = N5cHandle::New<N5cTable>();
-    event.Member("type").Set("Dialog");
+    const N5cHandle event = MakeEvent("Dialog");
     event.Member("name").Set(name);
     N5cVM::Instance()->PostEvent(event);
 }

@@ -54,10 +54,9 @@ ArtificialObject& Place(ShipTarn& ship, std::unique_ptr<dmLocationObject> made, 
     return ship.app.starSystem->GetObjects()->Create(*location.AddObject(std::move(made)));
 }
 
-N5cHandle MakeEvent(const char* type, const ShipTarn& ship, const dmItem& item,
-                    const ArtificialObject& object) {
-    const N5cHandle event = N5cHandle::New<N5cTable>();
-    event.Member("type").Set(type);
+N5cHandle MakeInstallEvent(const char* type, const ShipTarn& ship, const dmItem& item,
+                           const ArtificialObject& object) {
+    const N5cHandle event = MakeEvent(type);
     event.Member("objectType").Set(item.Name);
     event.Member("objectName").Set(object.GetName());
     event.Member("installer").Set(MakeObjectValue(ship.GetDescription()));
@@ -196,7 +195,7 @@ ArtificialObject* InstallObject(ShipTarn& ship, const dmItem& item) {
     record->Altitude = from.distance;
     record->Orientation = ship.GetOrientation();
     ArtificialObject& object = Place(ship, std::move(record), item, "object");
-    const N5cHandle event = MakeEvent("InstallObject", ship, item, object);
+    const N5cHandle event = MakeInstallEvent("InstallObject", ship, item, object);
     event.Member("object").Set(MakeObjectValue(object.GetDescription()));
     ship.app.vm->PostEvent(event);
     ship.Say(OnBoardComputer::SatelliteLaunch);
@@ -240,7 +239,7 @@ ArtificialObject* InstallOnDeposit(ShipTarn& ship, ArtificialObject& deposit, co
     if (auto* equipment = dynamic_cast<DepositObject*>(&object))
         equipment->isPlayers = true;
     record->AddObject(installed);
-    const N5cHandle event = MakeEvent("InstallDepositObject", ship, item, object);
+    const N5cHandle event = MakeInstallEvent("InstallDepositObject", ship, item, object);
     event.Member("depositName").Set(record->Name);
     event.Member("asteroidIndex").Set(spot->asteroid);
     ship.app.vm->PostEvent(event);

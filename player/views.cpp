@@ -370,8 +370,7 @@ void Views::Enter(int mode) {
 }
 
 void Views::TellScripts(const char* from, const char* to) const {
-    const N5cHandle event = N5cHandle::New<N5cTable>();
-    event.Member("type").Set("ShipViewChanged");
+    const N5cHandle event = MakeEvent("ShipViewChanged");
     event.Member("from").Set(from);
     event.Member("to").Set(to);
     ship.app.vm->PostEvent(event);

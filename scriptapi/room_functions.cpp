@@ -1,4 +1,3 @@
-#include "engine/script/table.h"
 #include "engine/script/vm.h"
 #include "game/running_game.h"
 #include "interiors/interior.h"
@@ -29,8 +28,7 @@ N5cHandle EnterInteriorRoom(Mission& mission, const Arguments& arguments) {
     if (!record || index == record->rooms.Count())
         arguments.Refuse(0, "scenario.enterInteriorRoom", "the name of a room where the player is");
     game.playerShip->Stop();
-    const N5cHandle event = N5cHandle::New<N5cTable>();
-    event.Member("type").Set("BeforeRoomEnter");
+    const N5cHandle event = MakeEvent("BeforeRoomEnter");
     event.Member("name").Set(record->Name + "_" + name);
     game.vm->PostEvent(event);
     if (!game.innerObject)

@@ -1,13 +1,12 @@
 #include "ships/ship_events.h"
 
-#include "engine/script/table.h"
+#include "engine/script/vm.h"
 #include "objects/object_value.h"
 #include "ships/ship.h"
 #include "world/selection.h"
 
 N5cHandle MakeShipEvent(const char* type, const Ship& ship) {
-    const N5cHandle event = N5cHandle::New<N5cTable>();
-    event.Member("type").Set(type);
+    const N5cHandle event = MakeEvent(type);
     event.Member("ship").Set(MakeObjectValue(ship.GetDescription()));
     return event;
 }

@@ -4,7 +4,6 @@
 #include "engine/render/node.h"
 #include "engine/render/resource_cache.h"
 #include "engine/render/state_scope.h"
-#include "engine/script/table.h"
 #include "engine/script/vm.h"
 #include "objects/flight/dynamic_ship.h"
 #include "objects/game_scene.h"
@@ -29,8 +28,7 @@ constexpr Wall walls[] = {{{0, 0, 1}, {0, 0, 0}},     {{0, 0, -1}, {0, 0, 1}},  
 N5mVector Times(const N5mVector& a, const N5mVector& b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
 
 void PostGameEvent(const char* type, const char* key, const N5cHandle& value, const LiveObject* ship) {
-    const N5cHandle event = N5cHandle::New<N5cTable>();
-    event.Member("type").Set(type);
+    const N5cHandle event = MakeEvent(type);
     if (key)
         event.Member(key).Set(value);
     if (ship && ship->GetDescription())

@@ -1,6 +1,5 @@
 #include "effects/mega_explosion.h"
 #include "engine/render/node.h"
-#include "engine/script/table.h"
 #include "engine/script/vm.h"
 #include "objects/game_scene.h"
 #include "objects/object_value.h"
@@ -130,8 +129,7 @@ void Cruiser::SetSystemWorking(int system, bool works) {
 void Cruiser::PostSystemDamage(int system) const {
     if (!IsLoaded())
         return;
-    const N5cHandle event = N5cHandle::New<N5cTable>();
-    event.Member("type").Set("CruiserSystemDamaged");
+    const N5cHandle event = MakeEvent("CruiserSystemDamaged");
     event.Member("cruiser").Set(MakeObjectValue(GetDescription()));
     event.Member("system").Set(GetSystemName(system));
     AddAttacker(event, lastAttacker);

@@ -4,7 +4,6 @@
 #include "engine/render/material.h"
 #include "engine/render/resource_cache.h"
 #include "engine/render/state_scope.h"
-#include "engine/script/table.h"
 #include "engine/script/vm.h"
 #include "objects/artificial_object_list.h"
 #include "objects/game_scene.h"
@@ -192,8 +191,7 @@ void Deposit::OnHit(const WeaponHit& hit) {
             return;
     }
     shieldActive = false;
-    const N5cHandle event = N5cHandle::New<N5cTable>();
-    event.Member("type").Set("ShipDestroyed");
+    const N5cHandle event = MakeEvent("ShipDestroyed");
     event.Member("deposit").Set(MakeObjectValue(record));
     N5cVM::Instance()->PostEvent(event);
 }
@@ -229,8 +227,7 @@ void DepositObject::SetState(State newState) {
 }
 
 void DepositObject::TellScripts(bool installed) const {
-    const N5cHandle event = N5cHandle::New<N5cTable>();
-    event.Member("type").Set("GeoEquipmentInstalled");
+    const N5cHandle event = MakeEvent("GeoEquipmentInstalled");
     event.Member("equipment").Set(MakeObjectValue(GetDescription()));
     event.Member("installed").Set(installed ? 1 : 0);
     N5cVM::Instance()->PostEvent(event);

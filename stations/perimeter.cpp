@@ -1,6 +1,5 @@
 #include "stations/perimeter.h"
 
-#include "engine/script/table.h"
 #include "engine/script/vm.h"
 #include "objects/game_scene.h"
 #include "objects/location.h"
@@ -31,8 +30,7 @@ const MeshData& Beams() {
 }
 
 void PostCrossing(const char* type, const dmPerimeter& record, dmLocationObject& ship) {
-    const N5cHandle event = N5cHandle::New<N5cTable>();
-    event.Member("type").Set(type);
+    const N5cHandle event = MakeEvent(type);
     event.Member("name").Set(record.Event.CharPtr());
     event.Member("perimeter").Set(MakeObjectValue(const_cast<dmPerimeter*>(&record)));
     event.Member("ship").Set(MakeObjectValue(&ship));

@@ -2,7 +2,6 @@
 
 #include "engine/core/ini_cache.h"
 #include "engine/render/node.h"
-#include "engine/script/table.h"
 #include "engine/script/vm.h"
 #include "objects/artificial_object.h"
 #include "objects/object_value.h"
@@ -108,8 +107,7 @@ bool SolidBody::TestSphere(const Sweep& sweep, SweepHit& hit) {
 float SolidBody::GetDamage(const WeaponHit& hit) { return hit.weapon->GetDamageFactor() * hit.damage; }
 
 void PostObjectDestroyed(dmLocationObject& record, const LiveObject* destroyer) {
-    const N5cHandle event = N5cHandle::New<N5cTable>();
-    event.Member("type").Set("ObjectDestroyed");
+    const N5cHandle event = MakeEvent("ObjectDestroyed");
     event.Member("object").Set(MakeObjectValue(&record));
     if (destroyer && destroyer->GetDescription())
         event.Member("destroyer").Set(MakeObjectValue(destroyer->GetDescription()));

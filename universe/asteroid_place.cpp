@@ -69,8 +69,7 @@ void CollidableAsteroid::OnHit(const WeaponHit& hit) {
         return;
     Remove(asteroid);
     MegaExplosion::Start(game, hit.point, 500, {}, MegaExplosion::OfAsteroid);
-    const N5cHandle event = N5cHandle::New<N5cTable>();
-    event.Member("type").Set("AsteroidDestroyed");
+    const N5cHandle event = MakeEvent("AsteroidDestroyed");
     event.Member("asteroidType").Set(asteroid.special ? "Special" : "Custom");
     if (hit.attacker && hit.attacker->GetDescription())
         event.Member("destroyer").Set(MakeObjectValue(hit.attacker->GetDescription()));

@@ -397,8 +397,7 @@ private:
         game.locationIndex = static_cast<int>(index);
         to.Activate();
 
-        const N5cHandle event = N5cHandle::New<N5cTable>();
-        event.Member("type").Set("WorldChange");
+        const N5cHandle event = MakeEvent("WorldChange");
         event.Member("to").Set(to.GetDescription()->Name.CharPtr());
         game.vm->PostEvent(event);
     }

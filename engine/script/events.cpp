@@ -8,6 +8,12 @@ namespace {
 using Kind = N5cResource::Kind;
 }
 
+N5cHandle MakeEvent(const char* type) {
+    const N5cHandle event = N5cHandle::New<N5cTable>();
+    event.Member("type").Set(type);
+    return event;
+}
+
 void N5cVM::PostEvent(const N5cHandle& event) {
     if (!event)
         return;

@@ -9,8 +9,7 @@
 // How native code holds script values: copies share the value, the last one lets it go. An empty handle
 // answers everything with 0, an empty text or another empty handle.
 //
-//   N5cHandle event = N5cHandle::New<N5cTable>();
-//   event.Member("type").Set("ShipDocked");
+//   const N5cHandle event = MakeEvent("ShipDocked");
 //   event.Member("ship").Set(ship);
 //   N5cVM::Instance()->PostEvent(event);
 class N5cHandle {

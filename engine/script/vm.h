@@ -22,6 +22,8 @@ class Storage;
 struct CompiledScript;
 struct ScriptStep;
 
+N5cHandle MakeEvent(const char* type); // a table, to be completed and posted
+
 // The script machine. Scripts run on the thread that made it; PostEvent alone may be called from any thread.
 //
 // A variable is looked up from the innermost scope outwards, through the callers' scopes too, down to the
