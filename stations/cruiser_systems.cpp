@@ -1,7 +1,6 @@
 #include "stations/cruiser_systems.h"
 
 #include "engine/core/text.h"
-#include "objects/damage_effects.h"
 #include "stations/cruiser.h"
 #include "stations/station_damage.h"
 
@@ -37,26 +36,10 @@ int CruiserSystem::Find(std::string_view name) {
     return isWeapon && number >= 0 ? FirstWeapon + number : int{None};
 }
 
-std::span<const DamageSystem::EffectKind> CruiserDamageKinds() {
+std::vector<DamageSystem::EffectKind> CruiserDamageKinds() {
     constexpr auto system = DamageSystem::Create<CruiserSystemDamage>;
-    static constexpr DamageSystem::EffectKind kinds[] = {
-        {"diffuse", DamageSystem::Create<SwitchDiffuseTexture>},
-        {"bump", DamageSystem::Create<SwitchBumpTexture>},
-        {"switch", DamageSystem::Create<SwitchModel>},
-        {"part", DamageSystem::Create<StationPart>},
-        {"sparcles", DamageSystem::Create<StationParticles>},
-        {"smoke", DamageSystem::Create<StationParticles>},
-        {"fire", DamageSystem::Create<StationFire>},
-        {"light", DamageSystem::Create<StationLight>},
-        {"engines", system},
-        {"xgenerator", system},
-        {"communications", system},
-        {"forcefield", system},
-        {"hangar", system},
-        {"weaponslot", system},
-        {"advsmoke", DamageSystem::Create<StationSmoke>},
-    };
-    return kinds;
+    return {{"engines", system},    {"xgenerator", system}, {"communications", system},
+            {"forcefield", system}, {"hangar", system},     {"weaponslot", system}};
 }
 
 void CruiserSystemDamage::Read(const N5String& file, const N5String& section, const N5String& key) {

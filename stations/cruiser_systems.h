@@ -2,9 +2,9 @@
 
 #include "objects/damage_system.h"
 
-#include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 class Cruiser;
 
@@ -26,7 +26,7 @@ struct CruiserSystem {
     static int Find(std::string_view name); // without regard to case
 };
 
-std::span<const DamageSystem::EffectKind> CruiserDamageKinds();
+std::vector<DamageSystem::EffectKind> CruiserDamageKinds();
 
 // Breaks the system that its name says, or a weapon: then the key's value is its number.
 class CruiserSystemDamage : public DamageSystem::Effect {

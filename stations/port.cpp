@@ -52,7 +52,7 @@ void Port::OnLoaded() {
     lights.Load(dataFile);
     weapons.LoadFromIni(dataFile, "Weapons", true);
     towers.Build(dataFile);
-    armour.Load(dataFile, PortDamageKinds());
+    armour.Load(dataFile, {PortGunDamage()});
     if (const dmPort* record = GetPortRecord())
         armour.hull = record->Hull;
     approachLights = ApproachLights::Load(game, dataFile);

@@ -1,8 +1,6 @@
 #include "stations/port_damage.h"
 
-#include "engine/script/table.h"
 #include "engine/script/vm.h"
-#include "objects/damage_effects.h"
 #include "objects/object_value.h"
 #include "ships/ship_events.h"
 #include "stations/port.h"
@@ -23,22 +21,9 @@ private:
     int weapon = 0;
 };
 
-constexpr DamageSystem::EffectKind DamageKinds[] = {
-    {"diffuse", DamageSystem::Create<SwitchDiffuseTexture>},
-    {"bump", DamageSystem::Create<SwitchBumpTexture>},
-    {"switch", DamageSystem::Create<SwitchModel>},
-    {"part", DamageSystem::Create<StationPart>},
-    {"sparcles", DamageSystem::Create<StationParticles>},
-    {"smoke", DamageSystem::Create<StationParticles>},
-    {"fire", DamageSystem::Create<StationFire>},
-    {"light", DamageSystem::Create<StationLight>},
-    {"advsmoke", DamageSystem::Create<StationSmoke>},
-    {"weaponslot", DamageSystem::Create<DamagePortWeapon>},
-};
-
 } // namespace
 
-std::span<const DamageSystem::EffectKind> PortDamageKinds() { return DamageKinds; }
+DamageSystem::EffectKind PortGunDamage() { return {"weaponslot", DamageSystem::Create<DamagePortWeapon>}; }
 
 void DamagePortWeapon::SwitchOn(const N5mVector&) {
     auto& port = static_cast<Port&>(GetOwnerObject());
@@ -47,8 +32,7 @@ void DamagePortWeapon::SwitchOn(const N5mVector&) {
     port.weapons[weapon].SetEnabled(false);
     if (!port.IsLoaded()) // it has been broken for long
         return;
-    const N5cHandle event = N5cHandle::New<N5cTable>();
-    event.Member("type").Set("PortWeaponDamaged");
+    const N5cHandle event = MakeEvent("PortWeaponDamaged");
     event.Member("port").Set(MakeObjectValue(port.GetDescription()));
     event.Member("weapon").Set(weapon);
     AddAttacker(event, port.GetLastAttacker());

@@ -2,7 +2,5 @@
 
 #include "objects/damage_system.h"
 
-#include <span>
-
-// What damage can do to a port: what it does to all stations, and guns that break.
-std::span<const DamageSystem::EffectKind> PortDamageKinds();
+// What damage does only to ports: guns break.
+DamageSystem::EffectKind PortGunDamage();

@@ -2,10 +2,11 @@
 
 #include "engine/core/ini_cache.h"
 #include "engine/render/device.h"
-#include "engine/script/table.h"
+#include "engine/script/vm.h"
 #include "objects/live_object.h"
 #include "objects/object_value.h"
 #include "ships/ship_events.h"
+#include "stations/station_damage.h"
 #include "weaponry/weapon.h"
 #include "world/station.h"
 
@@ -34,7 +35,16 @@ TArray<DamageNode>* StationArmour::GetTaken() const {
     return port ? &port->DamageNodes : nullptr;
 }
 
-void StationArmour::Load(const N5String& file, std::span<const DamageSystem::EffectKind> kinds) {
+void StationArmour::Load(const N5String& file, std::vector<DamageSystem::EffectKind> kinds) {
+    kinds.insert(kinds.end(), {{"diffuse", DamageSystem::Create<SwitchDiffuseTexture>},
+                               {"bump", DamageSystem::Create<SwitchBumpTexture>},
+                               {"switch", DamageSystem::Create<SwitchModel>},
+                               {"part", DamageSystem::Create<StationPart>},
+                               {"sparcles", DamageSystem::Create<StationParticles>},
+                               {"smoke", DamageSystem::Create<StationParticles>},
+                               {"fire", DamageSystem::Create<StationFire>},
+                               {"light", DamageSystem::Create<StationLight>},
+                               {"advsmoke", DamageSystem::Create<StationSmoke>}});
     system.ReadNodes(file, Section, kinds);
     limits.clear();
     const auto count = static_cast<std::size_t>(system.GetNodeCount());
@@ -131,8 +141,7 @@ float GetEnergyShare(const Weapon& weapon) {
 N5cHandle MakeHitEvent(const LiveObject& owner, const char* kind, const Collidable::WeaponHit& hit,
                        float damage) {
     const dmWeaponInfo* const type = hit.weapon->GetInfo();
-    N5cHandle event = N5cHandle::New<N5cTable>();
-    event.Member("type").Set("ShipHit");
+    N5cHandle event = MakeEvent("ShipHit");
     event.Member("ship").Set(MakeObjectValue(owner.GetDescription()));
     event.Member("ship_type").Set(kind);
     AddAttacker(event, hit.attacker);

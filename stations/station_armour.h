@@ -4,7 +4,6 @@
 #include "objects/physics/collidable.h"
 #include "world/damage_node.h"
 
-#include <span>
 #include <vector>
 
 class N5cHandle;
@@ -22,8 +21,8 @@ public:
     explicit StationArmour(LiveObject& owner)
         : system(owner) {}
 
-    // On the loader thread; as damaged as the record says.
-    void Load(const N5String& file, std::span<const DamageSystem::EffectKind> kinds);
+    // On the loader thread; as damaged as the record says. The kinds are those that only the owner has.
+    void Load(const N5String& file, std::vector<DamageSystem::EffectKind> kinds);
 
     // Places are in the owner's frame. The share of the damage that is energy goes nowhere while the force
     // field holds. True when something lights up.
