@@ -84,6 +84,7 @@ void GroundMateriel::OnLoaded() {
 void GroundMateriel::SetOrder(const TVector<double>& point, bool fights) {
     orderPoint = point;
     order = fights ? MoveAndFight : Move;
+    hindered = 0;
 }
 
 void GroundMateriel::ChooseTarget(const TArray<dmLocationObject*>& objects) {
@@ -131,6 +132,7 @@ void GroundMateriel::LaunchPhotoRocket() {
 void GroundMateriel::Update() {
     ArtificialObject::Update();
     orderPoint = TurnWithLocation(orderPoint);
+    goal = TurnWithLocation(goal);
     dmGroundMateriel* const record = GetRecord();
     if (!IsLoaded() || IsBusy() || IsBeingRemoved() || !record || !GetType())
         return;
@@ -142,6 +144,7 @@ void GroundMateriel::Update() {
 
 void GroundMateriel::FollowOrder(dmGroundMateriel& record) {
     heading = {};
+    isThere = true;
     const bool fights = order != Move && record.Hostility != Neutral && weapons.Count() > 0;
     if (!fights)
         weapons.StopAll();
@@ -219,23 +222,39 @@ void GroundMateriel::DriveTo(const TVector<double>& point, double nearness) {
     TVector<double> way = there - GetPosition();
     const double left = way.Length(), step = std::min(speed * time, left);
     way = left > 0 ? way * (1 / left) : way;
-    const GroundMateriel* const other = FindInWay(way);
-    const bool isTaken = other && (there - other->GetPosition()).Length() < GetRoom(*other);
-    const bool otherStands = other && other->heading.LengthSquared() == 0;
-    if (left < nearness || (isTaken && otherStands)) {
+    const GroundMateriel* other = FindInWay(way);
+    constexpr float patience = 15; // seconds
+    hindered = std::max(hindered + (other ? time : -time), 0.0f);
+    if (other && hindered > patience)
+        hindered = 2 * patience; // or it would turn back between the first one and the next
+    const auto isBeside = [&](const TVector<double>& place) {
+        return other && (there - place).Length() < GetRoom(*other);
+    };
+    // Those who want to go to the same place stand round it in the end; others go on through whom they can't
+    // pass.
+    const bool sharesGoal = other && isBeside(other->goal), isLate = hindered > patience;
+    const bool isTaken =
+        other && other->isThere && (isBeside(other->GetPosition()) || (sharesGoal && isLate));
+    goal = there;
+    if (left < nearness || isTaken) {
         record.ElapsedTime = 0;
         if (order == Move || order == MoveAndFight)
             order = Wait;
         return;
     }
-    constexpr double sameWay = 0.5; // as a cosine
-    if (other && (isTaken || other->heading.DotWith(way) > sameWay)) {
-        record.ElapsedTime = 0; // it lets the other one go first
-        return;
+    isThere = false;
+    if (other && (sharesGoal || !isLate)) {
+        constexpr double sameWay = 0.5; // as a cosine
+        const bool isBehind = other->heading.DotWith(way) > sameWay;
+        constexpr int most = 4;
+        for (int i = 0; other && i < most; ++i, other = FindInWay(way)) // all pass on the same side
+            way = Widen(WithLength(
+                Cross((other->GetPosition() - GetPosition()).ToFloat(), GetPosition().ToFloat()), 1));
+        if (isBehind || other) {
+            record.ElapsedTime = 0; // it lets the other one go first
+            return;
+        }
     }
-    if (other) // both pass on the same side
-        way = Widen(
-            WithLength(Cross((other->GetPosition() - GetPosition()).ToFloat(), GetPosition().ToFloat()), 1));
     heading = way;
     const SphericalPosition next = SphericalPosition::FromPoint(GetPosition() + way * step);
     place = {next.Latitude, next.Longitude, 0};
@@ -252,12 +271,13 @@ double GroundMateriel::GetRoom(const GroundMateriel& other) const {
 }
 
 const GroundMateriel* GroundMateriel::FindInWay(const TVector<double>& way) const {
+    constexpr double beside = 0.01; // as a cosine
     const GroundMateriel* nearest = nullptr;
     double distance = 0;
     for (const GroundMateriel* other : AllCollection<GroundMateriel>::Array) {
         const TVector<double> between = other->GetPosition() - GetPosition();
         const double length = between.Length();
-        if (other == this || length > GetRoom(*other) || between.DotWith(way) <= 0 ||
+        if (other == this || length > GetRoom(*other) || between.DotWith(way) <= beside * length ||
             (nearest && length >= distance))
             continue;
         nearest = other;

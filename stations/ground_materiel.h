@@ -60,6 +60,9 @@ private:
     Order order = Wait;
     TVector<double> orderPoint;
     TVector<double> heading; // a direction; 0 while it stands
+    TVector<double> goal;    // to which it drives, or has driven
+    bool isThere = true;     // or as near as others let it come
+    float hindered = 0;      // seconds, by others in its way
     std::vector<WeakReference<dmLocationObject>> list;
     LiveObjectPointer target;
     float targetTime = 0; // seconds

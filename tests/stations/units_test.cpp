@@ -277,6 +277,31 @@ TEST_F(Site, VehiclesPassEachOther) {
         EXPECT_EQ(tank->GetOrder(), GroundMateriel::Wait);
 }
 
+TEST_F(Site, ManyVehiclesStandRoundTheirGoalInTheEnd) {
+    std::vector<GroundMateriel*> tanks;
+    for (int i = 0; i < 40; ++i) {
+        auto type = std::make_unique<dmGroundMaterielInfo>();
+        type->Velocity = 14;
+        type->Model = "Models/Crawler/Crawler.n5t";
+        const std::string name = "Tank" + std::to_string(i);
+        auto& record = AddRecord<dmGroundMateriel>(name.c_str(), std::move(type), "Mine Guard");
+        record.Latitude += i / 8 * 0.000012; // 70 metres
+        record.Longitude += i % 8 * 0.000012;
+        tanks.push_back(&Bring<GroundMateriel>(name.c_str()));
+    }
+    const TVector<double> corner = tanks.front()->GetPosition(),
+                          goal = corner + (corner - tanks.back()->GetPosition());
+    for (GroundMateriel* tank : tanks)
+        tank->SetOrder(goal, false);
+    Wait(350);
+    for (const GroundMateriel* tank : tanks) {
+        EXPECT_EQ(tank->GetOrder(), GroundMateriel::Wait);
+        for (const GroundMateriel* other : tanks)
+            EXPECT_TRUE(other == tank ||
+                        (tank->GetPosition() - other->GetPosition()).Length() > tank->GetRadius());
+    }
+}
+
 TEST_F(Site, VehiclesShootAtEachOther) {
     for (const auto& [name, side] : {std::pair{"Tank", Enemy}, {"Rival", Friend}}) {
         auto type = MakeArmedType(*game->world);
