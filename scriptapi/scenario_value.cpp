@@ -155,9 +155,11 @@ void WriteFactor(Mission& mission, const N5cHandle& value) {
 }
 
 N5cHandle IsInside(Mission& mission) {
-    const PlayerJump* const jump = mission.FindJump();
-    return (jump ? !jump->arriveIn.empty() : mission.game.innerObject != nullptr) ? MakeInteriorToken(mission)
-                                                                                  : ScriptNumber(0);
+    const ShipTarn* const ship = mission.game.playerShip;
+    const Whereabouts where =
+        ship && ship->GetDescription() ? Locate(*ship->GetDescription()) : Whereabouts();
+    const bool isInside = where.isAhead ? where.port || where.dock : mission.game.innerObject != nullptr;
+    return isInside ? MakeInteriorToken(mission) : ScriptNumber(0);
 }
 
 constexpr ScenarioMember ScenarioMembers[] = {

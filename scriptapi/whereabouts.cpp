@@ -7,6 +7,7 @@
 #include "mission/placement.h"
 #include "objects/artificial_object.h"
 #include "scriptapi/world_object.h"
+#include "world/interior.h"
 #include "world/world.h"
 
 PlayerJump* FindJumpOf(const dmLocationObject& record) {
@@ -26,7 +27,8 @@ Whereabouts Locate(const dmLocationObject& record) {
         return where;
     where.isAhead = true;
     where.location = ahead;
-    dmLocationObject* const host = jump->arriveIn.empty() ? nullptr : ahead->FindObject(jump->arriveIn);
+    auto* const host =
+        jump->arriveIn.empty() ? nullptr : dynamic_cast<dmInterior*>(ahead->FindObject(jump->arriveIn));
     (host && host->kind == ObjectKind::Port ? where.port : where.dock) = host;
     where.position = host ? Locate(*host).position : jump->position;
     where.onGround = !host && jump->onGround;

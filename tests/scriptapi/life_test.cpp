@@ -133,6 +133,8 @@ TEST_F(Life, ScriptsGoOnWhereTheyHaveSentThePlayer) {
     Run("scenario.jump('Terna', vector(0, 0, 5000), false, 0, 'Harbour', 0, 'Barge');"
         "p.weapons.add('Gun', 'primary');");
     Check({{"p.ship_type", "Barge"}, {"p.weapons.count", "1"}, {"p.landed", "0"}, {"p.docking", "2"}});
+    Run("scenario.jump('Terna', vector(0, 0, 5000), false, 0, 'Scout');"); // nobody can get into that
+    Check({{"scenario.interior", "0"}, {"p.docking", "0"}, {"p.position", "0 0 5000"}});
 
     game->playerShip->destroyed = true; // who is lost stays
     Check({{"scenario.currentWorld", "Terna"}, {"p.world", "Terna"}});
