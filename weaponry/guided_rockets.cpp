@@ -114,10 +114,11 @@ Launcher::Refusal GuidedRocketLauncher::FindRefusal() {
     return Towards(GetMuzzle(), place).DotWith(nose) > 0 ? Refusal::None : Refusal::Behind;
 }
 
-// The player may fire at everybody, and who takes no side, too.
+// Whoever takes no side may fire at everybody, and so may a player who is an enemy himself.
 bool GuidedRocketLauncher::IsOpponent(const LiveObject& object) const {
     const auto* ship = dynamic_cast<const DynamicShip*>(&GetOwner());
-    return !object.GetDescription() || SideOf(GetOwner()) == Neutral || (ship && ship->IsPlayer()) ||
+    const int side = SideOf(GetOwner());
+    return !object.GetDescription() || side == Neutral || (side == Enemy && ship && ship->IsPlayer()) ||
            GetOwner().Fights(object);
 }
 

@@ -58,8 +58,9 @@ public:
     }
 
     // With the tasks that stand in its record.
+    template <class Kind = Ship>
     Ship& Enter(dmShip& record, const TVector<double>& at) {
-        auto* ship = new Ship(game);
+        auto* ship = new Kind(game);
         game.AddTask(ship);
         ship->SetSynchronous(true);
         ship->InitFromDescription(&record);

@@ -373,10 +373,18 @@ TEST_F(Gunnery, WarnsWhoeverAMissileIsAboutToHit) {
     EXPECT_EQ(unnoticed, 0);
 }
 
+// Nor does a player.
 TEST_F(Gunnery, FiresNoMissileAtSomebodyElse) {
     Ship& first = field->Add("Ship Mule", "First", Enemy, field->At(0, 0, 4000));
     Ship& comrade = field->Add("Ship Mule", "Comrade", Friend, field->At(300, 0, 4000));
-    Ship& ship = field->Add("Ship Kestrel", "Ship", Friend, field->At(0, 0, 0));
+    Ship& pilots = field->Add("Ship Kestrel", "Ship", Friend, field->At(0, 0, 0));
+    dmShip& record = *pilots.GetShipRecord();
+    field->game.RemoveTask(&pilots);
+    struct PlayersShip : Ship {
+        using Ship::Ship;
+        bool IsPlayer() const override { return true; }
+    };
+    Ship& ship = field->Enter<PlayersShip>(record, field->At(0, 0, 0));
     field->Add("Ship Mule", "Below", Enemy, field->At(0, -3000, 900)).SetPhysicsEnabled(false);
     for (Ship* each : {&first, &comrade, &ship})
         each->SetPhysicsEnabled(false);
