@@ -3,8 +3,6 @@
 #include "objects/live_object.h"
 #include "world/world.h"
 
-#include <algorithm>
-
 LiveObject* FindObjectByDescription(const dmLocationObject& record) {
     return dynamic_cast<LiveObject*>(record.events);
 }
@@ -37,20 +35,4 @@ void ObjectRefEx::Resolve() {
 
 dmLocationObject* ObjectRefEx::GetRecord() const {
     return object.IsNull() ? description.Get() : object->GetDescription();
-}
-
-void ObjectRefExArray::Build(const TArray<N5String>& names, const dmWorld& world) {
-    Clear();
-    for (const N5String& name : names)
-        if (ObjectRefEx reference(name, world); reference.GetState() != ObjectRefEx::NoRecord)
-            Add(reference);
-}
-
-void ObjectRefExArray::Update() {
-    for (ObjectRefEx& reference : *this)
-        reference.Resolve();
-}
-
-bool ObjectRefExArray::Contains(const LiveObject* object) const {
-    return std::ranges::find(*this, object, &ObjectRefEx::GetObject) != end();
 }

@@ -1,7 +1,5 @@
 #pragma once
 
-#include "engine/core/arrays.h"
-#include "engine/core/text.h"
 #include "engine/core/weak.h"
 #include "objects/object_pointer.h"
 
@@ -33,11 +31,4 @@ private:
     State state = NoRecord;
     LiveObjectPointer object;
     WeakReference<dmLocationObject> description; // while the object isn't alive yet
-};
-
-class ObjectRefExArray : public TArray<ObjectRefEx> {
-public:
-    void Build(const TArray<N5String>& names, const dmWorld& world); // leaves out names that no record has
-    void Update();
-    bool Contains(const LiveObject* object) const;
 };

@@ -38,8 +38,6 @@ void Cruiser::InitFromDescription(dmLocationObject* record) {
         canShield = type && type->DefenceShield;
         forceField = canShield && station->DefenceShield;
         thrust = std::clamp(station->Thrust, 0.0f, 2.0f);
-        if (station->location && station->location->world)
-            targets.Build(station->Targets, *station->location->world);
     }
     LocalObjectAnimation::InitFromDescription(record);
 }
@@ -139,7 +137,6 @@ void Cruiser::Update() {
     const bool isFar = player && (player->GetPosition() - GetPosition()).Length() > seen;
     weapons.collisionMode = isFar ? Weapons::MeetTargetOnly : Weapons::MeetAll;
     armour.system.Update(time);
-    targets.Update();
     fire.SetIntensity(working[CruiserSystem::Engines] ? thrust : 0);
     fire.Update(time);
     glows.Update(time);
@@ -158,10 +155,10 @@ void Cruiser::SetThrust(float newThrust) {
 
 // ---- Towers
 
-// The record may name its targets; else all enemies are.
 bool Cruiser::Fights(const LiveObject& other) const {
-    return targets.IsEmpty() ? LocalObjectAnimation::Fights(other)
-                             : targets.Contains(&other) && other.IsWhole();
+    const dmStation* const record = GetRecord();
+    return record && !record->Targets.IsEmpty() ? GunTowers::IsNamed(record->Targets, other)
+                                                : LocalObjectAnimation::Fights(other);
 }
 
 bool Cruiser::MayFire(const TowerGuns& tower) const {
@@ -172,8 +169,6 @@ bool Cruiser::MayFire(const TowerGuns& tower) const {
 }
 
 void Cruiser::RetargetTowers() {
-    if (const dmStation* record = GetRecord(); record && record->location && record->location->world)
-        targets.Build(record->Targets, *record->location->world);
     if (IsLoaded()) // else they have none yet
         towers.ForgetTargets();
 }

@@ -3,7 +3,7 @@
 #include "effects/emblems.h"
 #include "effects/engine_fire.h"
 #include "objects/multitarget_object.h"
-#include "objects/object_reference.h"
+#include "objects/object_pointer.h"
 #include "stations/approach_lights.h"
 #include "stations/cruiser_systems.h"
 #include "stations/gun_towers.h"
@@ -102,7 +102,6 @@ private:
     StationArmour armour;
     Weapons weapons{*this};
     GunTowers towers{*this, weapons, {.missesShips = 3}};
-    ObjectRefExArray targets;
     LiveObjectPointer lastAttacker;
 
     N5tNode* boundModel = nullptr;

@@ -1,7 +1,9 @@
 #include "stations/gun_towers.h"
 
+#include "objects/live_object.h"
 #include "objects/named_parts.h"
 #include "weaponry/weapons.h"
+#include "world/location_object.h"
 
 #include <algorithm>
 #include <map>
@@ -92,4 +94,9 @@ void GunTowers::Update(float time, const MayFire& mayFire) {
 void GunTowers::ForgetTargets() {
     for (const auto& tower : towers)
         tower->ForgetTarget();
+}
+
+bool GunTowers::IsNamed(const TArray<N5String>& names, const LiveObject& object) {
+    const dmLocationObject* const record = object.GetDescription();
+    return record && names.IndexOf(record->Name) >= 0 && object.IsWhole();
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "engine/core/arrays.h"
+#include "engine/core/text.h"
 #include "stations/tower_guns.h"
 
 #include <memory>
@@ -29,6 +31,9 @@ public:
     using MayFire = std::function<bool(const TowerGuns&)>;
     void Update(float time, const MayFire& mayFire);
     void ForgetTargets();
+
+    // The record of their owner may name its targets; else all enemies are.
+    static bool IsNamed(const TArray<N5String>& names, const LiveObject& object);
 
 private:
     LiveObject& owner;

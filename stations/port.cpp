@@ -138,13 +138,10 @@ bool Port::MayFire() const {
     return record && record->Hostility != Neutral && record->WeaponsActive;
 }
 
-// The record may name its targets; else all enemies are.
 bool Port::Fights(const LiveObject& other) const {
     const dmPort* const record = GetPortRecord();
-    if (!record || record->Targets.IsEmpty())
-        return PortBase::Fights(other);
-    const dmLocationObject* const its = other.GetDescription();
-    return its && record->Targets.IndexOf(its->Name) >= 0 && other.IsWhole();
+    return record && !record->Targets.IsEmpty() ? GunTowers::IsNamed(record->Targets, other)
+                                                : PortBase::Fights(other);
 }
 
 void Port::Render(DWORD flags, DrawExtra extra) {

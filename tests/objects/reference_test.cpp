@@ -41,22 +41,18 @@ TEST(ObjectReferences, FindTheirObjectsOnceTheyLive) {
     dmLocationObject* known =
         system.AddLocation(std::make_unique<dmAsteroid>())->AddObject(std::move(record));
 
-    ObjectRefExArray references;
-    TArray<N5String> names;
-    names.Add("unknown");
-    names.Add("known");
-    references.Build(names, world);
-    ASSERT_EQ(references.Count(), 1u);
-    EXPECT_EQ(references[0].GetState(), ObjectRefEx::NotYetAlive);
+    EXPECT_EQ(ObjectRefEx("unknown", world).GetState(), ObjectRefEx::NoRecord);
+    ObjectRefEx reference("known", world);
+    EXPECT_EQ(reference.GetState(), ObjectRefEx::NotYetAlive);
     {
         Target target(game);
         target.InitFromDescription(known);
-        references.Update();
-        EXPECT_EQ(references[0].GetState(), ObjectRefEx::Alive);
-        EXPECT_TRUE(references.Contains(&target));
+        reference.Resolve();
+        EXPECT_EQ(reference.GetState(), ObjectRefEx::Alive);
+        EXPECT_EQ(reference.GetObject(), &target);
     }
-    references.Update();
-    EXPECT_EQ(references[0].GetState(), ObjectRefEx::Gone);
+    reference.Resolve();
+    EXPECT_EQ(reference.GetState(), ObjectRefEx::Gone);
 }
 
 TEST(GuidedMissiles, AreToldByTheirTarget) {

@@ -210,6 +210,17 @@ TEST_F(Cruisers, ShootAtWhoAttacksThem) {
     }
 }
 
+// Also when nobody of them is left after a saved game.
+TEST_F(Cruisers, FightOnlyWhomTheyAreTold) {
+    record->Targets.Add("Shot down");
+    game->RemoveTask(cruiser);
+    cruiser = &Bring<Cruiser>("Resolute");
+    const Ship& enemy = BringShip("Guard", Beside(*cruiser, {-800, 700, 0}), Enemy);
+    EXPECT_FALSE(cruiser->Fights(enemy));
+    record->Targets.Add(enemy.GetDescription()->Name);
+    EXPECT_TRUE(cruiser->Fights(enemy));
+}
+
 // Light spreads, then nobody can meet it; it is somewhere else, and comes out of another flash.
 TEST_F(Cruisers, JumpInAFlash) {
     upInModel = {0, 1, 0};
