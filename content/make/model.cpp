@@ -59,7 +59,9 @@ constexpr struct {
 
 void WriteMesh(ModelWriter& file, const std::string& name, const Surface& surface, const LevelledMesh& mesh,
                const Ball& bounds) {
-    constexpr int flags = 0x1 | 0x4 | 0x80; // diffuse, ambient, a vertex declaration
+    // Rocks have a picture of the whole body's normals: with tangents it would be one of their surface's.
+    const bool hasTangents = surface.material != std::string_view("ASTEROID");
+    const int flags = 0x1 | 0x4 | (hasTangents ? 0x80 : 0); // diffuse, ambient, a vertex declaration
     constexpr ModelColour white{255, 255, 255, 255};
     constexpr int triangleList = 4;
     file.Open(ChunkOf(mesh), name.c_str(), bounds.centre, bounds.radius, surface.material, flags, white,
@@ -69,12 +71,20 @@ void WriteMesh(ModelWriter& file, const std::string& name, const Surface& surfac
         const bool isPath = texture.empty() || texture.find('\\') != std::string::npos;
         file.Add((isPath ? texture : "..\\Textures\\" + texture).c_str());
     }
-    file.Add(static_cast<int>(std::size(elements)));
-    for (const auto& [type, usage, offset] : elements)
-        file.Add(std::int16_t(0), offset, type, "DEFAULT", usage, std::uint8_t(0));
+    if (hasTangents) {
+        file.Add(static_cast<int>(std::size(elements)));
+        for (const auto& [type, usage, offset] : elements)
+            file.Add(std::int16_t(0), offset, type, "DEFAULT", usage, std::uint8_t(0));
+    } else {
+        constexpr int positionNormalTexture = 19;
+        file.Add(positionNormalTexture);
+    }
     file.Add(static_cast<int>(mesh.vertices.size()), CountIndices(mesh), triangleList);
-    for (const MeshVertex& v : mesh.vertices)
-        file.Add(v.position, v.normal, v.u, v.v, v.tangent, v.binormal);
+    for (const MeshVertex& v : mesh.vertices) {
+        file.Add(v.position, v.normal, v.u, v.v);
+        if (hasTangents)
+            file.Add(v.tangent, v.binormal);
+    }
     WriteLevels(file, mesh);
     file.Close();
 }

@@ -174,6 +174,58 @@ TEST_F(Asteroids, HideNothingWhileTheyFade) {
     EXPECT_LT(through, 0xFFu);
 }
 
+// The game's own rocks have a picture of the whole body's normals, those with tangents one of their
+// surface's.
+TEST_F(Asteroids, AreBrightWhereTheSunShines) {
+    const auto paint = [&](const char* name, const std::string& pixel) { // one that is only this colour
+        const std::string header{0, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 1, 0, 24, 0};
+        std::ofstream(start / name, std::ios::binary) << header + pixel;
+    };
+    paint("even.tga", "\xFF\x80\x80");
+    paint("grey.tga", "\xA0\xA0\xA0");
+    const std::string model = (start / "wall.n5t").string(), back = " 1 0 0 0 0 0 1 0 0 0 1 ";
+    std::ofstream(model) << "{ N5FT\n{ OBJI Wall 0 0 0 130 ASTEROID 128 3 even.tga grey.tga grey.tga 5 "
+                            "0 0 FLOAT3 DEFAULT POSITION 0 0 12 FLOAT3 DEFAULT NORMAL 0 "
+                            "0 24 FLOAT2 DEFAULT TEXCOORD 0 0 32 FLOAT3 DEFAULT TANGENT 0 "
+                            "0 44 FLOAT3 DEFAULT BINORMAL 0 4 6 4 0 -90 -90"
+                         << back << "0 90 -90" << back << "0 90 90" << back << "0 -90 90" << back
+                         << "0 1 2 0 2 3 }\n{ DUMY Wall 0 0 0 130 4 6 "
+                            "0 -90 -90  0 90 -90  0 90 90  0 -90 90  0 1 2  0 2 3 } }\n";
+    const std::string rocks = "Models\\Asteroids\\Asteroids.n5t";
+    const struct {
+        std::string file, type;
+        N5mVector side;
+    } sights[] = {{model, "Wall", {1, 0, 0}},
+                  {rocks, "Rock2", {1, 0, 0}},
+                  {rocks, "Rock2", {-1, 0, 0}},
+                  {rocks, "Rock2", {0, 0, 1}},
+                  {rocks, "Rock3", {0, 0, -1}}};
+    for (const auto& [file, type, side] : sights) {
+        const CGAsteroids field(
+            Write("FLD_FAR=10000\nBASEFX=" + file + "\nSPECIAL0=0 0 0 100 " + type + "\n"), "ASTEROIDSFIELD",
+            Everywhere);
+        CGAsteroids::View view;
+        view.projection = Lens(1, 200000, 20);
+        view.camera = Widen(side * 900);
+        view.toEye = LookTo(-side);
+        const auto draw = [&](const N5mVector& towardsSun) {
+            view.towardsSun = towardsSun;
+            DevClear(ClearTarget | ClearDepth, 0);
+            DevBeginScene();
+            field.Render(view, 0, CGAsteroids::Solid);
+            DevEndScene();
+            const Picture picture = Save("rock " + std::to_string(written) + ".png");
+            int sum = 0;
+            for (int x = 0; x < 10; ++x)
+                for (int y = 0; y < 10; ++y)
+                    sum += int(picture.At(472 + 8 * x, 344 + 8 * y) & 0xFF);
+            return sum / 100;
+        };
+        EXPECT_LT(draw(-side), 5) << type << " from behind";
+        EXPECT_GT(draw(side), 40) << type;
+    }
+}
+
 // In a session. Whoever stood on one has nothing below him any more.
 TEST_F(Asteroids, AreGoneForEverybody) {
     MoveTo("Shards");
