@@ -309,8 +309,8 @@ void SkipOrSwitchMouse(const Call& call) {
         call.game.vm->PostEvent(event);
         if (call.game.playerShip)
             call.Ship().GetDocking().SkipFilm();
-    } else if (SkipsWhatIsOver(call.game)) {
-        return;
+    } else if (interior || SkipsWhatIsOver(call.game)) {
+        return; // in a dock the mouse points anyway: he would notice only behind it
     } else if (HasShip(call) && call.Ship().views.IsOrbit()) {
         call.Ship().Answer("pager_other_view"); // the mouse turns the eye there
     } else if (call.game.playerShip) {

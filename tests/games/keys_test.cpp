@@ -407,6 +407,11 @@ TEST(Keys, ThatSkipLeaveThePlayerHisMouse) {
                   player.WaitUntil([] { return Game().wideScreen->GetOffset() <= 0; });
                   player.Press(Player::Space);
                   EXPECT_FALSE(MyShip().UsesMouseSteering());
+                  player.Press(Player::Space);
+                  Game().vm->RunString("scenario.jump('Terna', vector(0, 0, 0), false, 0, 'Harbour');");
+                  player.WaitUntil([] { return Game().GetCurrentInterior() != nullptr; });
+                  player.Press(Player::Space);
+                  EXPECT_TRUE(MyShip().UsesMouseSteering()) << "after the next start";
               }),
               0);
 }
