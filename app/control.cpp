@@ -116,7 +116,10 @@ bool GameApp::IsInFilm() const {
     return cutScene || (room && room->film.WillEnd());
 }
 
-bool GameApp::CanSave() const { return !IsInFilm() && !(playerShip && playerShip->destroyed); }
+// Who is saved in a gate would stand behind it, and still on this side.
+bool GameApp::CanSave() const {
+    return !IsInFilm() && requests.gate.empty() && !(playerShip && playerShip->destroyed);
+}
 
 void GameApp::PlayRefusal() {
     if (!N5sSystem::Get())

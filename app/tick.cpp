@@ -175,7 +175,8 @@ void AdvanceGameClock(GameApp& game) {
 void WritePendingSave(GameApp& game) {
     if (game.requests.save.name.empty())
         return;
-    const bool mustWait = game.IsInFilm() || game.requests.finishInteriorTransition ||
+    const bool mustWait = game.IsInFilm() || !game.requests.gate.empty() ||
+                          game.requests.finishInteriorTransition ||
                           (game.scenario && game.scenario->IsPlayerSentOn()) ||
                           (game.playerShip && (game.playerShip->GetDocking().IsOnItsWay() ||
                                                game.playerShip->warnings.IsCrashNear())) ||
