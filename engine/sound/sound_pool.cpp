@@ -43,13 +43,17 @@ SoundBuffersPoolObject* SoundBuffersPoolManager::Acquire(const SoundPoolParamete
         return known;
     auto made = std::make_unique<SoundBuffersPoolObject>(parameters); // reads a file: without the lock
     const std::lock_guard guard(lock);
-    return lists[parameters.list].emplace_back(parameters.fileName, std::move(made), 1).set.get();
+    return lists[parameters.list]
+        .emplace_back(parameters.fileName, parameters.flags, std::move(made), 1)
+        .set.get();
 }
 
 SoundBuffersPoolObject* SoundBuffersPoolManager::Share(const SoundPoolParameters& parameters) {
     const std::lock_guard guard(lock);
     std::vector<Sound>& sounds = lists[parameters.list];
-    const auto sound = std::ranges::find(sounds, parameters.fileName, &Sound::fileName);
+    const auto sound = std::ranges::find_if(sounds, [&](const Sound& s) {
+        return s.fileName == parameters.fileName && s.flags == parameters.flags;
+    });
     if (sound == sounds.end())
         return nullptr;
     ++sound->users;

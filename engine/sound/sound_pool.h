@@ -36,8 +36,8 @@ private:
     std::vector<Element> elements;
 };
 
-// Hands out one set of buffers for each file and list, and destroys it when its last user gives it back.
-// Ships ask for theirs on the thread that loads them.
+// Hands out one set of buffers for each file, its flags and list, and destroys it when its last user gives it
+// back. Ships ask for theirs on the thread that loads them.
 class SoundBuffersPoolManager {
 public:
     SoundBuffersPoolObject* Acquire(const SoundPoolParameters& parameters);
@@ -46,6 +46,7 @@ public:
 private:
     struct Sound {
         std::string fileName;
+        int flags = 0;
         std::unique_ptr<SoundBuffersPoolObject> set;
         int users = 0;
     };

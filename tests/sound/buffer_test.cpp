@@ -279,6 +279,18 @@ TEST(SoundPool, SharesSetsAndRunsOut) {
     EXPECT_EQ(Loudness(system), 0);
 }
 
+TEST(SoundPool, PlacesABombWhoseFileIsThatOfALaunch) {
+    WriteWave("launch.wav", Steady(1, 0.25));
+    N5sSystem system(IDirectSound8::Pulled);
+    SoundBuffersPoolManager pools;
+    SoundBuffersPoolObject* const launch = pools.Acquire({.fileName = "launch.wav", .flags = SOUND_PAN});
+    SoundBuffersPoolObject* const fall = pools.Acquire({.fileName = "launch.wav", .flags = SOUND_3D});
+    EXPECT_TRUE(fall->FindIdle()->place);
+    EXPECT_FALSE(launch->FindIdle()->place);
+    pools.Release(launch, 0);
+    pools.Release(fall, 0);
+}
+
 TEST(SoundPool, GivesTheLouderShotTheVoiceOfTheQuietest) {
     WriteWave("shot.wav", Steady(1, 0.25));
     N5sSystem system(IDirectSound8::Pulled);
