@@ -133,8 +133,7 @@ TEST(Shop, ChangesShips) {
                   player.Click(*FindButton(menu, "Ships"));
                   ClickRow(player, *FindList(ShopWindow::SelectStock), 0);
                   player.Photograph("shop_ships.png");
-                  for (int clicks = 0; clicks < 2; ++clicks)
-                      player.Click(*FindButton(menu, "Buy"));
+                  player.DoubleClick(*FindButton(menu, "Buy"));
                   EXPECT_EQ(game.playerShip->GetShipRecord()->Model, "Ship Kestrel") << "he is asked first";
                   WaitOutDoubleClick();
                   player.Click(*FindControl<N5wButtonWithText>(menu, [](const N5wButtonWithText& button) {

@@ -101,17 +101,25 @@ public:
         }
         ADD_FAILURE() << "the cursor doesn't come to " << x << ", " << y;
     }
-    void Click(float x, float y) {
-        PointAt(x, y);
+    void PointAt(const N5wWindow& window) {
+        const N5wPoint corner = window.GetScreenPosition();
+        const N5wRectangle& place = window.GetRectangle();
+        PointAt(corner.x + place.Width() / 2, corner.y + place.Height() / 2);
+    }
+
+    template <typename... Place> void Click(const Place&... place) {
+        PointAt(place...);
         InjectInput(InputKind::Mouse, 12, InputPressed);
         Wait(2);
         InjectInput(InputKind::Mouse, 12, 0);
         Wait(2);
     }
-    void Click(const N5wWindow& window) {
-        const N5wPoint corner = window.GetScreenPosition();
-        const N5wRectangle& place = window.GetRectangle();
-        Click(corner.x + place.Width() / 2, corner.y + place.Height() / 2);
+    // Within one frame, so that it is one on a busy machine, too.
+    void DoubleClick(const N5wWindow& window) {
+        PointAt(window);
+        for (const std::uint32_t state : {InputPressed, 0u, InputPressed, 0u})
+            InjectInput(InputKind::Mouse, 12, state);
+        Wait(4);
     }
 
     // Keys are scan codes, see platform/input.h.
