@@ -123,8 +123,9 @@ TEST_P(Flights, FlyRoundAllCornersOfASquare) {
     TakeEvents();
     std::size_t passed = 0;
     FlyAt(GetParam(), 120, [&] {
-        if (!TakeEvents().empty())
+        if (!TakeEvents().empty()) {
             EXPECT_LT((ship.GetPosition() - corners[passed++ % 4]).Length(), 200) << passed;
+        }
         return ship.GetAI().GetTaskCount() > 0;
     });
     EXPECT_EQ(passed, 8u);
