@@ -240,11 +240,12 @@ void AIShip::HeedAir() {
         Decelerate();
         ship.SetAfterburner(false);
     }
-    // In dense air nobody hangs still: he would fall. But one may want down, or stand on a roof.
+    // In dense air nobody hangs still: he would fall. But one may want down, or stand on a roof. Whoever was
+    // held level as well could never turn to what is above him.
     const ShipEngine& down = ship.GetEngine(EngineDown);
     if ((!ship.IsPlayer() || !tasks.empty()) && !down.on && !down.request && !ship.HasCollidable() &&
         ship.GetEnvironment().airDensity > dense && ship.altitude > 30 && ship.GetSpeed() < 5) {
-        ship.holdLevelRequest = true;
+        ship.holdLevelRequest |= !helm.TurnsToward();
         ship.SetEngineOn(EngineUp, true);
     }
 }

@@ -76,8 +76,7 @@ float GetRoomAhead(const Ship& ship) {
     const TarnLocation* const place = ship.game.starSystem.get();
     const float sinking = -ToWorld(ship.GetOrientation(), {0, 0, 1}).DotWith(ship.GetLocalUp());
     const bool isFree = !place || place->GetAsteroids() || sinking <= 0;
-    return isFree ? Unlimited
-                  : (ship.altitude - FindCrushingHeight(*place, ship.GetPosition())) / sinking;
+    return isFree ? Unlimited : (ship.altitude - FindCrushingHeight(*place, ship.GetPosition())) / sinking;
 }
 
 // Metres per second. Among rocks one sees many a one only when one has turned away from another, and so it is
@@ -147,7 +146,8 @@ Drive::Course Drive::Head(const Route::Waypoint& next, const Arrival& arrival) {
                 minimumHeight = ComeDownTo(ship, next.place, arrival.minimumHeight);
     TArray<TVector<double>> aims; // obstacles leave them free
     aims.Add(next.place);
-    const AIShipTask::Way way = task.FlyToward(next.heading * distance, distance, {minimumHeight, &aims});
+    const AIShipTask::Way way =
+        task.FlyToward(FlyPast(next, arrival, distance) * distance, distance, {minimumHeight, &aims});
     const N5mVector heading = ship.IsPlayer() ? LeaveRoomForEye(ship, way.heading) : way.heading;
     task.TurnToward(heading);
     const bool takesOff = TakesOff(heading != way.heading);
@@ -158,6 +158,20 @@ Drive::Course Drive::Head(const Route::Waypoint& next, const Arrival& arrival) {
                 room = std::min(way.clearance, GetRoomAhead(ship)) -
                        GetOrbitalWay(std::max(arrival.speed, 0.0f));
     return {arrival, next.isGoal, distance, way.clearance, ahead, GetSpeedAmongRocks(ship), room};
+}
+
+// Whoever was sent there at full speed from near by can't stop in time: he passes it on the side to which his
+// nose points, and comes back.
+N5mVector Drive::FlyPast(const Route::Waypoint& next, const Arrival& arrival, float distance) const {
+    constexpr float aside = 5000, shortest = 0.4f; // metres, and times the way that pilots leave themselves
+    const N5mVector heading = next.heading;
+    if (!next.isGoal || arrival.isFollowed || arrival.speed < 0 ||
+        shortest * GetOrbitalWay(arrival.speed) < distance)
+        return heading;
+    const N5mVector nose = ToWorld(GetShip().GetOrientation(), {0.01f, 0, 1}),
+                    side = WithLength(nose - heading * nose.DotWith(heading), 1);
+    const float sine = std::min(aside / distance, 1.0f);
+    return heading * std::sqrt(1 - sine * sine) + side * sine;
 }
 
 // Straight up: there may be woods ahead. Whoever gets no higher so flies on.

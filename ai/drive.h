@@ -16,6 +16,7 @@ struct Arrival {
     float speed = AnySpeed;                               // metres per second
     float minimumHeight = 1000;                           // above the ground on the way
     float speedLimit = std::numeric_limits<float>::max(); // on the way, too
+    bool isFollowed = false;                              // it flies on: nobody passes it
     bool turnsFirst = false; // on the spot: a freighter would circle round a near point for ever
 };
 
@@ -42,6 +43,7 @@ private:
         float room;      // what is left to the planetary engine when the orbital one has braked
     };
     Course Head(const Route::Waypoint& next, const Arrival& arrival);
+    N5mVector FlyPast(const Route::Waypoint& next, const Arrival& arrival, float distance) const;
 
     bool ComesOff();
     bool TurnsFirst(const Course& course);

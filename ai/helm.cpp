@@ -79,7 +79,7 @@ void Helm::Steer() {
         LetGo();
     if (asked.reason == Reflex)
         return;
-    const bool hasWay = asked.way == Way::Toward && asked.reason != Nothing;
+    const bool hasWay = TurnsToward();
     N5mVector direction = hasWay ? asked.vector : ToWorld(ship.GetOrientation(), {0, 0, 1});
     const bool raised = Raise(direction);
     ship.preciseTurning |= raised || asked.reason == Collision;

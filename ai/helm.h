@@ -36,6 +36,7 @@ public:
 
     void Release();
     void Steer();
+    bool TurnsToward() const { return asked.reason != Nothing && asked.way == Way::Toward; }
 
 private:
     enum class Way { Toward, About, Straight };

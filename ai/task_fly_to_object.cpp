@@ -166,7 +166,7 @@ public:
         if (state != TaskTarget::Live)
             return false;
         TVector<double> aim = target.ToLocation(displacement);
-        Arrival arrival{.radius = 200, .speed = 0, .minimumHeight = 500};
+        Arrival arrival{.radius = 200, .speed = 0, .minimumHeight = 500, .isFollowed = true};
         if (const auto* leader = dynamic_cast<const Ship*>(target.Get())) {
             if (leader->altitude < 700)
                 aim += Widen(leader->GetWayUp() * 500);

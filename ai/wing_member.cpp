@@ -99,7 +99,7 @@ void WingMember::Approach(const Ship& to, const TVector<double>& point) {
         return ComeAlong(to);
     if (way.Length() >= reach) {
         const float hisSpeed = std::max(to.GetVelocity().DotWith(WithLength(way, 1)), 0.0f);
-        SteerToPoint(point, {.radius = reach, .speed = hisSpeed, .minimumHeight = 100});
+        SteerToPoint(point, {.radius = reach, .speed = hisSpeed, .minimumHeight = 100, .isFollowed = true});
     } else {
         owner->Decelerate();
         if (ToWorld(ship.GetOrientation(), {0, 0, 1}).DotWith(ahead) > 0.98f &&

@@ -192,6 +192,31 @@ TEST_P(WaysDown, GoOnAfterLoading) {
     EXPECT_NEAR(loaded.GetSpeed(), speed, speed / 10);
 }
 
+// A saved game left him below the place from which he comes down. Laden freighters hung there for ever.
+TEST_P(WaysDown, BeginAgainCloseToTheGround) {
+    struct Laden final : OwnShip {
+        using OwnShip::OwnShip;
+        float GetMass() const override { return 3 * OwnShip::GetMass(); }
+    };
+    auto& ship = AddKind<Laden>("Mule", At(0, 0, 100, Ground + 300));
+    Order(ship, "'LandOnObject', {'Point' => vector(0,1,0)}");
+    FlyAt(GetParam(), 300, [&] { return ship.GetAI().GetTaskCount() > 0; });
+    EXPECT_EQ(ship.GetAI().GetTaskCount(), 0);
+}
+
+// He gives the order as he shoots past, or is about to, and would fly back into it.
+TEST_P(WaysDown, DontEndInWhomHeCantReachSlowly) {
+    const Ship& goal = AddKind("Mule", At(0, 0, 0, Ground + 400'000));
+    for (const float way : {-30'000, -6000, 15'000}) {
+        Ship& ship = AddKind("Kestrel", At(0, 300, way, Ground + 400'000));
+        ShipEngine& engine = ship.GetEngine(FwdOrbital);
+        engine.current = engine.maximum;
+        EXPECT_GT(FlyToward(ship, goal, 400), 200) << way;
+        EXPECT_LT((ship.GetPosition() - goal.GetPosition()).Length(), 2000) << way;
+        EXPECT_FALSE(ship.IsExploded());
+    }
+}
+
 // Or he would fly back and forth there.
 TEST_P(WaysDown, StopBesideWhoeverHangsInTheAir) {
     for (const int height : {4000, 15'000, 40'000}) {
