@@ -5,11 +5,8 @@
 #include "ai/task_makers.h"
 #include "ai/task_record.h"
 #include "engine/core/ini_cache.h"
-#include "engine/script/table.h"
-#include "engine/script/vm.h"
 #include "objects/game_scene.h"
 #include "ships/ship.h"
-#include "ships/ship_events.h"
 #include "world/location.h"
 #include "world/ship.h"
 
@@ -192,9 +189,7 @@ bool DiscreteAttack::FindNewTarget(float time) {
 }
 
 void DiscreteAttack::PostCompletionEvent() {
-    const N5cHandle event = MakeShipEvent("Attack", GetShip());
-    event.Member("reason").Set("Completed");
-    GetShip().game.vm->PostEvent(event);
+    Post("Attack", "Completed");
     status = Completed;
 }
 

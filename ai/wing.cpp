@@ -333,8 +333,7 @@ void Wing::Update(float time) {
 // ---- Scripts
 
 N5cHandle Wing::MakeEvent(const char* type) const {
-    const N5cHandle event = N5cHandle::New<N5cTable>();
-    event.Member("type").Set(type);
+    const N5cHandle event = ::MakeEvent(type);
     if (wingValueMaker)
         event.Member("wing").Set(wingValueMaker(const_cast<Wing&>(*this)));
     return event;

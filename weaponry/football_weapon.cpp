@@ -4,7 +4,6 @@
 #include "effects/mega_explosion.h"
 #include "engine/render/node.h"
 #include "engine/render/resource_cache.h"
-#include "engine/script/table.h"
 #include "engine/script/vm.h"
 #include "objects/game_scene.h"
 #include "objects/object_value.h"
@@ -73,8 +72,7 @@ void FootballWeapon::KickBall(Ball& ball, const Shot& shot) {
     if (team != NoTeam && ball.GetField())
         from = ball.GetPosition() - Widen(ball.GetField()->GetGoalDirection(team, ball.GetPosition()));
     ball.Kick(from, 0.1f + 0.9f * shot.travelled / GetRange(), &GetOwner());
-    const N5cHandle event = N5cHandle::New<N5cTable>();
-    event.Member("type").Set("BallHit");
+    const N5cHandle event = MakeEvent("BallHit");
     event.Member("ship").Set(MakeObjectValue(GetOwner().GetDescription()));
     N5cVM::Instance()->PostEvent(event);
 }

@@ -4,7 +4,6 @@
 #include "effects/mega_explosion.h"
 #include "engine/core/random.h"
 #include "engine/render/resource_cache.h"
-#include "engine/script/table.h"
 #include "engine/script/vm.h"
 #include "objects/flight/dynamic_ship.h"
 #include "objects/game_scene.h"
@@ -44,8 +43,7 @@ TVector<double> Launcher::GetMuzzle() const {
 }
 
 void Launcher::TellScripts(const char* type) const {
-    const N5cHandle event = N5cHandle::New<N5cTable>();
-    event.Member("type").Set(type);
+    const N5cHandle event = MakeEvent(type);
     event.Member("owner").Set(MakeObjectValue(GetOwner().GetDescription()));
     N5cVM::Instance()->PostEvent(event);
 }

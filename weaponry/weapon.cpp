@@ -2,7 +2,6 @@
 
 #include "engine/render/device.h"
 #include "engine/render/resource_cache.h"
-#include "engine/script/table.h"
 #include "engine/script/vm.h"
 #include "objects/game_scene.h"
 #include "objects/live_object.h"
@@ -167,8 +166,7 @@ void Weapon::OnFired() {
     if (kind == Primary || !carrier || carrier->kind != ObjectKind::Ship)
         return;
     owner.OnWeaponFired(*this);
-    const N5cHandle event = N5cHandle::New<N5cTable>();
-    event.Member("type").Set("SecondaryFired");
+    const N5cHandle event = MakeEvent("SecondaryFired");
     event.Member("ship").Set(MakeObjectValue(carrier));
     event.Member("weapon").Set(record ? record->WeaponName : N5String());
     N5cVM::Instance()->PostEvent(event);
