@@ -3,6 +3,7 @@
 #include "mission/mission.h"
 #include "scriptapi/record_members.h"
 #include "scriptapi/scenario_functions.h"
+#include "scriptapi/whereabouts.h"
 
 // `scenario.aurora`: the polar light of the planet where the player is. Without one it is dark and in the
 // centre, and assigning changes nothing.
@@ -20,11 +21,20 @@ N5cHandle GetAuroraPosition(Mission& mission) {
     return N5cHandle::New<N5cVector>(aurora ? aurora->position * Kilometre : TVector<double>());
 }
 
+// For a player on his way the light of the next place is meant.
+void TakeAlong(Mission& mission, const char* member, const N5cHandle& value) {
+    if (mission.FindJump())
+        N5cHandle::New<N5cOnArrival>(&mission, std::string("scenario.aurora.") + member)->Assign(*value);
+}
+
 bool SetAuroraPosition(Mission& mission, const N5cHandle& value) {
     const N5cVector* const place = GetScriptVector(value);
-    if (Aurora* aurora = FindAurora(mission); aurora && place)
+    if (!place)
+        return false;
+    TakeAlong(mission, "position", value);
+    if (Aurora* aurora = FindAurora(mission))
         aurora->position = place->vector * (1 / Kilometre);
-    return place;
+    return true;
 }
 
 constexpr ScenarioMember AuroraMembers[] = {
@@ -35,6 +45,7 @@ constexpr ScenarioMember AuroraMembers[] = {
          return ScriptNumber(aurora && aurora->visible);
      }>,
      .write = WriteLive<[](Mission& mission, const N5cHandle& value) {
+         TakeAlong(mission, "visible", value);
          if (Aurora* aurora = FindAurora(mission))
              FieldFromScript(aurora->visible, value);
      }>},

@@ -301,8 +301,7 @@ constexpr std::string_view SceneFunctions[] = {
     "explosion",         "landExplosion", "starExplosion", "setLocation",    "objectFilm",
     "enterInteriorRoom", "enableRoom",    "watchObject",   "initiateDialog", "conference",
 };
-constexpr std::string_view SceneSettings[] = {"aurora", "playerArmourCoef", "playerDamageCoef",
-                                              "allowCameraSwitch"};
+constexpr std::string_view SceneSettings[] = {"playerArmourCoef", "playerDamageCoef", "allowCameraSwitch"};
 
 class ScenarioMetatable final : public N5cBoundObject<MissionReference>, public N5cStorable {
 public:

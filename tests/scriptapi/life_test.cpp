@@ -117,7 +117,7 @@ TEST_F(Life, ScriptsGoOnWhereTheyHaveSentThePlayer) {
     Check({{"p.landed", "1"}, {"p.onGround", "1"}});
 
     // What acts on the scene around him waits for the new one, in this order; saved games take it along.
-    Run("scenario.aurora.position = p.position; scenario.aurora.visible = 1; "
+    Run("scenario.aurora.position = p.position; with (scenario.aurora) visible = 1; "
         "scenario.playerArmourCoef = 3; scenario.explosion(p.position, 9);"
         "scenario.conference({{scenario.addCharacter('Mara'), 'Hello'}}, 'Greeting');");
     const std::string waiting = mission->pendingJump->onArrival;
