@@ -236,11 +236,12 @@ void ActionBindings::ReleaseAll() {
     waiting.set();
     const auto release = [this](std::span<const Slot> inputs) {
         for (const Slot& input : inputs)
-            OnButton(input.positive, false, 0);
+            for (const int action : {input.positive, input.negative})
+                OnButton(action, false, 0);
     };
     release(slots.keys);
     release(slots.mouse);
-    release(std::span(slots.joystick).subspan(HatEvent(0, 0)));
+    release(slots.joystick);
     for (int event = 1; event <= AxisCount; ++event)
         if (heeded[event] && slots.joystickTypes[event] == 0) { // levers stand where they are
             OnAxis(event, 0);

@@ -75,11 +75,20 @@ TEST(Bindings, AStickThatJumpsOverItsMiddleIsLetGo) {
     EXPECT_EQ(Play(bindings, {{4 * AxisEvent, 0, 1}, {4 * AxisEvent, 0, 0}}), "27:16:1:0 27:16:0:0 ");
 }
 
-TEST(Bindings, ReleaseAllLetsGoOfKeysButtonsAndModifiers) {
+TEST(Bindings, ReleaseAllLetsGoOfKeysButtonsSticksAndModifiers) {
     ActionBindings bindings;
     ASSERT_TRUE(bindings.BindMouseEvent(4, Action::Booster, 0));
     ASSERT_TRUE(bindings.BindJoystickEvent(60, Action::Up, 0, 0));
-    Play(bindings, {{KeyDown, KeyControl}, {KeyDown, 17}, {8}, {12}, {12 * ControllerButtonEvent + 8}});
+    constexpr int keyD = 32, slider = 7;
+    ASSERT_TRUE(bindings.BindKey(keyD, Action::UseShield)) << "only the stick is left for it";
+    ASSERT_TRUE(bindings.BindJoystickEvent(slider, Action::Left, 1, 0));
+    ASSERT_TRUE(bindings.BindJoystickEvent(slider, Action::Right, 0, 0));
+    Play(bindings, {{KeyDown, KeyControl},
+                    {KeyDown, 17},
+                    {8},
+                    {12},
+                    {12 * ControllerButtonEvent + 8},
+                    {slider * AxisEvent, 0, 1}});
     std::string calls;
     bindings.SetActionCallback(
         [](int action, std::uint32_t flags, float, int, void* calls) {
@@ -88,7 +97,7 @@ TEST(Bindings, ReleaseAllLetsGoOfKeysButtonsAndModifiers) {
         },
         &calls);
     bindings.ReleaseAll();
-    for (const char* action : {" 27 ", " 64 ", " 132 ", " 26 ", " 22 "})
+    for (const char* action : {" 27 ", " 64 ", " 132 ", " 26 ", " 22 ", " 25 "})
         EXPECT_NE((" " + calls).find(action), std::string::npos) << action;
     EXPECT_EQ(Press(bindings, KeyF), "81:2:0:0 ");
 }
