@@ -132,7 +132,7 @@ void ProfilePage::UpdateProfileButtons() {
     const bool selected = profiles->GetSelection() >= 0;
     deleteButton->SetStateBit(N5wgWindow::Disabled, !selected);
     chooseButton->SetStateBit(N5wgWindow::Disabled, !selected);
-    createButton->SetStateBit(N5wgWindow::Disabled, !IsProfileName(nameBox->GetText()));
+    createButton->SetStateBit(N5wgWindow::Disabled, !IsProfileName(GetTypedName()));
     if (!deleteButton->IsAsking()) {
         const char* const text = isKnown ? "menu_profile_known" : "menu_profile_difficulty_of";
         question->SetText(selected && !HasNewName() ? FillIn(Localise(text), profiles->GetSelectedText())
@@ -142,11 +142,18 @@ void ProfilePage::UpdateProfileButtons() {
     deleteButton->SetText(deleteCaption + (asksItself ? "?" : ""));
 }
 
-bool ProfilePage::HasJustTyped() const {
-    return IsProfileName(nameBox->GetText()) && nameBox->GetText() != nameLeft;
+// Whoever skips the intro with the space bar has a blank there before he begins.
+std::string ProfilePage::GetTypedName() const {
+    const std::string& text = nameBox->GetText();
+    const std::size_t first = std::min(text.find_first_not_of(' '), text.size());
+    return text.substr(first, text.find_last_not_of(' ') + 1 - first);
 }
 
-bool ProfilePage::HasNewName() const { return HasJustTyped() && FindRow(nameBox->GetText()) < 0; }
+bool ProfilePage::HasJustTyped() const {
+    return IsProfileName(GetTypedName()) && GetTypedName() != nameLeft;
+}
+
+bool ProfilePage::HasNewName() const { return HasJustTyped() && FindRow(GetTypedName()) < 0; }
 
 std::string ProfilePage::GetSettingsOfChosen() const {
     return game.profile.savesFolder + profiles->GetSelectedText() + "\\Settings.ini";
@@ -154,7 +161,7 @@ std::string ProfilePage::GetSettingsOfChosen() const {
 
 // Whoever has selected a pilot wants no new one, unless he types on.
 void ProfilePage::ShowDifficulty() {
-    nameLeft = profiles->GetSelection() >= 0 ? nameBox->GetText() : "";
+    nameLeft = profiles->GetSelection() >= 0 ? GetTypedName() : "";
     isKnown = false;
     difficultyBefore = 0;
     if (profiles->GetSelection() >= 0)
@@ -199,7 +206,7 @@ void ProfilePage::ChooseProfile() {
 // A new pilot keeps the screen as it is, and takes the difficulty that was chosen before he had a name. A
 // profile of this name that is there already keeps everything but its difficulty.
 void ProfilePage::CreateProfile() {
-    const std::string name = nameBox->GetText();
+    const std::string name = GetTypedName();
     if (!IsProfileName(name))
         return;
     const bool isNew = FindRow(name) < 0;

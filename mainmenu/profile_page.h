@@ -19,6 +19,7 @@ private:
     void FillProfileList();
     void SelectProfile(const std::string& name); // none when it isn't listed
     void UpdateProfileButtons();
+    std::string GetTypedName() const;
     bool HasJustTyped() const;                  // a name, after he chose a row
     bool HasNewName() const;                    // nobody in the list has it
     int FindRow(const std::string& name) const; // -1 when it isn't listed

@@ -98,9 +98,10 @@ TEST_F(Pages, TheLastProfileIsRememberedWhateverItsName) {
 }
 
 TEST_F(Pages, AProfileIsMadeAndChosenByEnter) {
-    constexpr int enter = 28;
+    constexpr int enter = 28, space = 57;
     RemoveFolder("Profiles/Pilot"); // the first start
     Open(MenuProfiles);
+    LetGoOf(space); // with which he has skipped the intro
     for (const int key : {48, 24, 48})
         Type(key);
     Type(enter);
