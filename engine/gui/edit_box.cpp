@@ -120,6 +120,7 @@ void N5wEditBox::OnLeftButtonUp(float, float) { state &= ~DWORD(Pressed); }
 
 int N5wEditBox::OnKeyDown(int scanCode, int) {
     const std::size_t key = static_cast<std::size_t>(scanCode) % shiftedKeys.size();
+    pressedKeys.set(key);
     if (IsShift(scanCode))
         heldShifts.set(key);
     else
@@ -163,10 +164,11 @@ int N5wEditBox::OnKeyUp(int scanCode, int) {
 }
 
 bool N5wEditBox::Type(int scanCode) {
-    const char letter =
-        GetLetterOfKey(scanCode, shiftedKeys[static_cast<std::size_t>(scanCode) % shiftedKeys.size()]);
-    if (letter == 0)
+    const std::size_t key = static_cast<std::size_t>(scanCode) % shiftedKeys.size();
+    const char letter = GetLetterOfKey(scanCode, shiftedKeys[key]);
+    if (letter == 0 || !pressedKeys[key])
         return false;
+    pressedKeys.reset(key);
     if (text.size() >= LongestText)
         return true;
     if (inserting || caret == text.size())

@@ -50,8 +50,9 @@ private:
     std::size_t caret = 0;
     std::size_t firstVisible = 0, visibleCount = 0;
     bool inserting = true; // or overwriting
-    // A letter appears when its key is released, perhaps after Shift: what counts is how it was pressed.
-    std::bitset<256> heldShifts, shiftedKeys;
+    // A letter appears when its key is released, perhaps after Shift: what counts is how it was pressed. Who
+    // held it before the box was there, to fly by it, say, types nothing.
+    std::bitset<256> heldShifts, shiftedKeys, pressedKeys;
     EffectHolder caretEffect;
     D3DMATERIAL9 caretMaterial;
     N5wStrip caretQuad;

@@ -51,6 +51,7 @@ TEST_F(EditBox, IsEditedByKeys) {
     EXPECT_EQ(box->GetText(), "Aa");
 
     box->SetText(std::string(200, 'X'));
+    box->OnKeyDown(A, 0);
     EXPECT_EQ(box->OnKeyUp(A, 0), 1);
     EXPECT_EQ(box->GetText(), std::string(126, 'X'));
 }

@@ -68,6 +68,7 @@ protected:
 
 TEST_F(Multiplayer, AGameWantsAConnectionAndAName) {
     Open(MenuMultiplayer, "Nobody is there.");
+    LetGoOf(17); // W, by which he flew when the others left
     EXPECT_TRUE(Reads("Nobody is there."));
     EXPECT_TRUE(menu->IsMultiplayerMenuShown());
     Click("Host");

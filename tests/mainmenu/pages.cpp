@@ -101,7 +101,7 @@ TEST_F(Pages, AProfileIsMadeAndChosenByEnter) {
     constexpr int enter = 28, space = 57;
     RemoveFolder("Profiles/Pilot"); // the first start
     Open(MenuProfiles);
-    LetGoOf(space); // with which he has skipped the intro
+    Type(space); // with which he has skipped the intro
     for (const int key : {48, 24, 48})
         Type(key);
     Type(enter);
@@ -265,9 +265,10 @@ protected:
         const bool isEnter = N5wIsEnterKey(key), isOverGame = menu->IsOverGame();
         const bool makesPilot = menu->GetOpenPage() == Menu::Page::Profiles && key == letter;
         const std::string name = makesPilot ? Find<N5wEditBox>()->GetText() : "";
-        Choose(3) ? Type(key) : LetGoOf(key);
+        const bool isPressedHere = Choose(3);
+        isPressedHere ? Type(key) : LetGoOf(key);
         if (makesPilot) {
-            EXPECT_EQ(Find<N5wEditBox>()->GetText().size(), name.size() + 1);
+            EXPECT_EQ(Find<N5wEditBox>()->GetText().size(), name.size() + isPressedHere);
         }
         if (!isEnter)
             return;
