@@ -50,7 +50,7 @@ ExternTowerRoom::ExternTowerRoom(const Plan& plan)
         return;
     tower.Get()->SetManned(true);
     MountGuns();
-    sounds.Load(*port, "Sound/Weapons/Redirorofire.ogg", 20);
+    sounds.Load(*port, "Sound/Weapons/Redirorofire.ogg");
     const char* const input =
         game.actionBindings ? game.actionBindings->GetInputName(Action::AutoMouseMode) : nullptr;
     if (input && game.scenario && !plan.restoring) // a saved game keeps the line

@@ -21,7 +21,7 @@ void Laser::Load(ShipWeapon& slot, const dmWeaponInfo& type, bool withSound) {
     if (!beam)
         beam = flash;
     if (withSound)
-        sounds.Load(GetOwner(), type.Sound, 20); // for all ships together
+        sounds.Load(GetOwner(), type.Sound);
     const std::string& settings = GetOwner().game.settingsPath;
     int lock = 1;
     float degrees = 20;

@@ -33,7 +33,8 @@ public:
     };
     void Load(const LiveObject& owner, const N5String& file, int count,
               const Reach& newReach); // so many at once
-    void Load(const LiveObject& owner, const N5String& file, int count) { Load(owner, file, count, {}); }
+    // Of one kind of gun, for all ships together: a cruiser's turrets alone need as many.
+    void Load(const LiveObject& owner, const N5String& file) { Load(owner, file, 20, {}); }
     void Play(const TVector<double>& place) const;
 
 private:

@@ -21,8 +21,8 @@ void Maser::Load(ShipWeapon& slot, const dmWeaponInfo& type, bool withSound) {
     shotScale = type.ShotScale;
     flash = picture = LoadEffectTexture(type.TextureName.CharPtr());
     LoadLook(type);
-    if (withSound) // the shots of a belt follow each other before their sounds end
-        sounds.Load(GetOwner(), type.Sound, UsesAmmo() ? 20 : 10);
+    if (withSound)
+        sounds.Load(GetOwner(), type.Sound);
 }
 
 void Maser::LoadLook(const dmWeaponInfo& type) {
