@@ -68,17 +68,20 @@ TEST(Ends, ComeAfterAQuestionWhenThePlayerClosesTheWindowOfAGame) {
                   pilot.StartNewGame();
                   player.WaitUntil([&] { return pilot.Game().savedAt > 0; }); // as each mission begins
                   pilot.Game().savedAt -= 100;
-                  for (int clicks = 0; clicks < 2; ++clicks) { // a double click asks, and does no more
+                  const auto close = [&] {
                       PostMessage(*pilot.Game().window, WM_CLOSE, 1);
                       player.Wait(2);
-                  }
+                  };
+                  const double begun = ClockSeconds();
+                  close();
+                  if (ClockSeconds() - begun < 0.2) // else the machine is too busy for a double click
+                      close();                      // which asks, and does no more
                   asked = pilot.Game().menu && pilot.Game().menu->GetOpenPage() == Menu::Page::Escape;
                   pilot.Game().menu->Send(MenuCommand::OpenOptionsPageOverGame);
                   for (int clicks = 0; clicks < 2; ++clicks) {
                       std::this_thread::sleep_for(std::chrono::milliseconds(500));
                       EXPECT_FALSE(pilot.Game().requests.quit);
-                      PostMessage(*pilot.Game().window, WM_CLOSE, 1);
-                      player.Wait(2);
+                      close();
                   }
                   player.Wait(5);
                   isOver = false;
