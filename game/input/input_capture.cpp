@@ -32,28 +32,29 @@ bool ActionBindings::PollCapture(CaptureRecord& record) {
     inputSystem->ReadEvents();
     inputSystem->SetEventCallback(previous);
     capture = nullptr;
+    if (!inputSystem->HasController()) // pulled out, its axes went back by themselves
+        BeginAxisCapture();
 
     if (record.scanCode >= 0 || record.mouseEvent >= 0 || record.joystickEvent >= 0)
         return true;
     return quietTime > 0.7f && FindMovedAxis(record);
 }
 
-// The last event of a frame counts.
+// The last press of a frame counts, whatever is let go, moves or trembles after it.
 void ActionBindings::OnCaptureEvent(std::uint32_t type, std::int32_t index, float value) {
-    *capture = {};
     if (type == KeyDown) {
-        capture->scanCode = index;
+        *capture = {.scanCode = index};
     } else if (type >= MousePressed && type < MouseX) {
-        capture->mouseEvent = static_cast<int>(type - MousePressed);
-    } else if (type >= MouseX && type <= MouseWheel) {
-        capture->mouseEvent = static_cast<int>(8 + type - MouseX);
-        capture->negative = value <= 0;
+        *capture = {.mouseEvent = static_cast<int>(type - MousePressed)};
+    } else if (type == MouseWheel) {
+        *capture = {.mouseEvent = MouseWheelEvent, .negative = value <= 0};
     } else if (type >= ControllerButtonEvent) {
         if (type & 8)
-            capture->joystickEvent = static_cast<int>(FirstButtonEvent - 1 + type / ControllerButtonEvent);
+            *capture = {.joystickEvent =
+                            static_cast<int>(FirstButtonEvent - 1 + type / ControllerButtonEvent)};
     } else if (type >= 9 * AxisEvent) {
         if (index >= 0 && index < 36000)
-            capture->joystickEvent = HatEvent(static_cast<int>(type / AxisEvent) - 9, index / 4500);
+            *capture = {.joystickEvent = HatEvent(static_cast<int>(type / AxisEvent) - 9, index / 4500)};
     } else if (type >= AxisEvent) {
         TrackAxis(travel[type / AxisEvent], value);
     }

@@ -6,13 +6,14 @@
 #include <gtest/gtest.h>
 
 #include <cstdio>
+#include <optional>
 
 namespace {
 
 class Devices : public testing::Test {
 protected:
     Window window{"", 320, 200, false};
-    TestController controller;
+    std::optional<TestController> controller{std::in_place};
     N5InputSystem system{window};
 
     void SetUp() override {
@@ -108,10 +109,10 @@ TEST_F(Devices, AltAndF4CloseTheWindowUnlessItWasLeftMeanwhile) {
 
 TEST_F(Devices, PushBack) {
     system.PlayForceFeedback(0, false, 1);
-    EXPECT_TRUE(controller.forces.empty());
+    EXPECT_TRUE(controller->forces.empty());
     system.PlayForceFeedback(0, true, 0.5f);
-    ASSERT_EQ(controller.forces.size(), 1u);
-    EXPECT_EQ(controller.forces[0].gain, 5000);
+    ASSERT_EQ(controller->forces.size(), 1u);
+    EXPECT_EQ(controller->forces[0].gain, 5000);
 
     system.PlayForceFeedback(1, true, 1);
     for (int i = 0; i < 3; ++i) {
@@ -121,9 +122,9 @@ TEST_F(Devices, PushBack) {
     system.PlayForceFeedback(1, false, 0);
     SleepMilliseconds(25);
     Read();
-    ASSERT_EQ(controller.forces.size(), 4u);
+    ASSERT_EQ(controller->forces.size(), 4u);
     // Of two steps that follow each other one turns X back, the other Y.
-    const auto& forces = controller.forces;
+    const auto& forces = controller->forces;
     EXPECT_TRUE(forces[2].x == -forces[1].x || forces[2].y == -forces[1].y);
     EXPECT_TRUE(forces[3].x == -forces[2].x || forces[3].y == -forces[2].y);
 }
@@ -163,9 +164,12 @@ TEST_F(Devices, CatchTheInputThatThePlayerChooses) {
 
     Key(33, false);
     Key(34);
+    Key(34, false);
+    InjectInput(InputKind::Controller, 0, 33000); // a stick that trembles
     EXPECT_TRUE(bindings.PollCapture(record));
     EXPECT_EQ(record.scanCode, 34);
     InjectInput(InputKind::Mouse, 8, std::uint32_t(-120));
+    InjectInput(InputKind::Mouse, 0, 1);
     EXPECT_TRUE(bindings.PollCapture(record));
     EXPECT_EQ(record.mouseEvent * 10 + record.negative, 101);
     EXPECT_EQ(record.scanCode, -1);
@@ -193,6 +197,12 @@ TEST_F(Devices, CatchTheInputThatThePlayerChooses) {
     SleepMilliseconds(750);
     EXPECT_FALSE(bindings.PollCapture(record)) << "one of two";
     EXPECT_EQ(record.joystickEvent, -1);
+
+    moveAxis(1);
+    controller.reset();
+    bindings.PollCapture(record);
+    SleepMilliseconds(750);
+    EXPECT_FALSE(bindings.PollCapture(record)) << "it was pulled out";
 }
 
 TEST_F(Devices, ALeverIsChosenByPushingIt) {
