@@ -169,6 +169,7 @@ std::string KeysListBox::AddModifiers(int action, const std::string& input) cons
 
 void KeysListBox::OnCommand(std::intptr_t command) {
     const int action = static_cast<int>(command & ~(KeyCell | JoystickCell));
+    ForgetClicks();
     (command & KeyCell ? keyAction : joystickAction) = action;
     onClick(action);
 }
@@ -195,7 +196,8 @@ bool KeysListBox::Refill(bool changed, int owner) {
         return false;
     loser.clear();
     for (const Row& row : rows)
-        if (row.action != Action::None && row.action != owner && loser.empty() &&
+        if (row.action != Action::None && row.action != owner && !FindCombination(row.action) &&
+            loser.empty() &&
             (row.key->GetText() != DescribeKey(row.action) ||
              row.joystick->GetText() != DescribeJoystick(row.action)))
             loser = row.title->GetText();

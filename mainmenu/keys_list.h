@@ -17,8 +17,8 @@ public:
 
     void Fill(); // from the present bindings
 
-    // To the action whose cell of this column was clicked last. False when there is none, or when it can't
-    // have the input.
+    // To the action whose cell was clicked last, if that was one of this column. False when it wasn't, or
+    // when the action can't have the input.
     bool BindKey(int scanCode);
     bool BindMouseEvent(int event, int negative);
     bool BindJoystickEvent(int event, int negative, int type);
@@ -55,6 +55,6 @@ private:
     const ClickHandler onClick;
     std::vector<Row> rows;
     float rowHeight, rowSpace;
-    int keyAction = -1, joystickAction = -1; // clicked last
+    int keyAction = -1, joystickAction = -1; // one of them was clicked last
     std::string loser;                       // its title
 };

@@ -3,6 +3,7 @@
 #include "engine/core/string_table.h"
 #include "engine/gui/system.h"
 #include "game/input/action_bindings.h"
+#include "game/input/input_system.h"
 #include "game/running_game.h"
 #include "platform/clock.h"
 
@@ -101,6 +102,8 @@ void KeysPage::OnFrameDrawn() {
     else if (!keys->GetLoser().empty())
         loser->SetText(FillIn(Localise("menu_keys_loser"), keys->GetLoser()));
     question->Hide();
+    if (input.scanCode < 0 || !game.inputSystem->GetHeld().keys[static_cast<std::size_t>(input.scanCode)])
+        N5wSetFocus(window); // no release is still to come
     kit.sounds.keyBound.Stop();
     kit.sounds.keyBound.Rewind();
     kit.sounds.keyBound.Play();

@@ -41,7 +41,7 @@ private:
     Player& player;
 };
 
-enum Key { KeyEscape = 1, KeyK = 37, KeyF6 = 64 };
+enum Key { KeyEscape = 1, KeyJ = 36, KeyK = 37, KeyF6 = 64 };
 
 bool AsksForKey() { return GameApp::Get()->menu->IsWaitingForKey(); }
 
@@ -77,6 +77,23 @@ TEST(Played, AKeyIsRedefinedForGood) {
         player.Click(*keyOf(menus, "Turn right")); // takes it away
         player.Press(KeyK);
         EXPECT_EQ(keyOf(menus, "Turn left")->GetText(), "");
+        EXPECT_TRUE(menus.Reads("Taken from: Turn left"));
+
+        const N5wPoint key = keyOf(menus, "Turn left")->GetScreenPosition();
+        player.Click(key.x + 30, key.y + 1); // for the joystick
+        ASSERT_TRUE(AsksForKey());
+        player.Press(KeyJ);
+        EXPECT_EQ(keyOf(menus, "Turn right")->GetText(), "K") << "he was asked for another action";
+        player.Press(KeyEscape);
+
+        while (!menus.Reads("Nearest enemy")) {
+            InjectInput(InputKind::Mouse, 8, std::uint32_t(-120));
+            player.Wait(2);
+        }
+        player.Click(*keyOf(menus, "Nearest enemy"));
+        player.Press(KeyJ);
+        EXPECT_TRUE(menus.Sees("J, Ctrl+J"));
+        EXPECT_FALSE(menus.Reads("Taken from: Attacking enemy")) << "which has no key of its own";
         for (const Player::Key key : {Player::Down, Player::Down, Player::Down, Player::Enter})
             player.Press(key); // OK
         EXPECT_TRUE(menus.Sees("Keys"));
