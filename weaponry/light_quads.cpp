@@ -106,13 +106,10 @@ void LightQuads::Draw(IDirect3DTexture9* texture) {
         std::memcpy(data, &vertices[done], count * sizeof(Vertex));
         DevUnlockBuffer(buffer.vertices.get());
         DevSetVertexStream(buffer.vertices.get(), buffer.stride, buffer.vertexFormat);
-        const unsigned passes = effect->Begin();
-        for (unsigned pass = 0; pass < passes; ++pass) {
-            effect->Pass(pass);
+        effect->ForEachPass([&] {
             DevSetTexture(texture, 0);
             DevDrawPrimitive(buffer.primitiveType, 0, static_cast<UINT>(count / 3));
-        }
-        effect->End();
+        });
     }
     vertices.clear();
 }

@@ -9,18 +9,9 @@
 
 namespace {
 
-// A plate with places for three ships. Its Z axis is up.
-class Plate : public PortBase, public Collidable {
-public:
-    using PortBase::PortBase;
-    ~Plate() override { Unload(); }
-
-    int GetParkingPlaceCount() const override { return 3; }
-    N5mVector GetParkingPlacePosition(int index) const override {
-        return {60.0f * static_cast<float>(index) - 60, 80, 0};
-    }
-    N5mVector GetExitPosition() const override { return {}; }
-
+// Its deck is level, however it stands.
+struct Plate : SmallPort {
+    using SmallPort::SmallPort;
     bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
                      CollisionKinds) override {
         const double above = start.y - GetPosition().y, below = end.y - GetPosition().y;
@@ -66,16 +57,12 @@ struct Ramp : Plate {
 class Harbour : public PilotsSpace, public testing::WithParamInterface<int> {
 protected:
     template <class Object, class Record>
-    Object& Open(std::unique_ptr<Record> record, Object* object) {
-        record->Name = "harbour";
-        dmLocationObject* const placed = place.AddObject(std::move(record));
-        game.AddTask(object);
-        object->SetSynchronous(true);
-        object->InitFromDescription(placed);
-        if (!object->IsLoaded())
-            object->Load({});
-        object->SetPosition(At(0, 0, 5000));
-        return *object;
+    Object& Open(std::unique_ptr<Record> record) {
+        return PilotsSpace::Open<Object>("harbour", std::move(record), At(0, 0, 5000));
+    }
+    template <class Object = Plate>
+    Plate& OpenPort() {
+        return Open<Object>(std::make_unique<dmPort>());
     }
     Exterior& OpenDock() {
         EXPECT_TRUE(
@@ -89,7 +76,7 @@ protected:
         auto record = std::make_unique<dmStation>();
         record->typeRecord = type.get();
         world.AddEquipment(std::move(type));
-        Exterior& station = Open(std::move(record), new Exterior(game));
+        Exterior& station = Open<Exterior>(std::move(record));
         EXPECT_EQ(station.GetCheckPoints().size(), 3u);
         return station;
     }
@@ -114,7 +101,7 @@ protected:
 } // namespace
 
 TEST_P(Harbour, HasAPlaceForEachShipAndTheLastOneWaits) {
-    Plate& plate = Open(std::make_unique<dmPort>(), new Plate(game));
+    Plate& plate = OpenPort();
     plate.SetOrientation(N5mQuaternion().SetAxisAngle({1, 0, 0}, -M_PI / 2)); // its Z is the location's Y
     solver.AddCollidable(&plate);
     const std::vector<Ship*> ships = Send(4, "LandOnPort");
@@ -132,7 +119,7 @@ TEST_P(Harbour, HasAPlaceForEachShipAndTheLastOneWaits) {
 }
 
 TEST_P(Harbour, CarriesShipsAlsoOnASlopingDeck) {
-    Plate& ramp = Open(std::make_unique<dmPort>(), new Ramp(game));
+    Plate& ramp = OpenPort<Ramp>();
     ramp.SetOrientation(N5mQuaternion().SetAxisAngle({1, 0, 0}, -M_PI / 2)); // its Z is the location's Y
     solver.AddCollidable(&ramp);
     for (const Ship* ship : Send(3, "LandOnPort")) {
@@ -185,7 +172,7 @@ TEST_P(Harbour, IsNoneWhereShipsLandAnywhere) {
             float radius = 500;
         } rock;
     };
-    Plate& plate = Open(std::make_unique<dmPort>(), new Plate(game));
+    Plate& plate = OpenPort();
     Ship& guest = AddPilot(
         "guest", At(0, 0, 0),
         "'LandOnObject', {'Target' => 'harbour', 'Point' => vector(50,0,0), 'Normal' => vector(0,1,0)}");
@@ -210,7 +197,7 @@ TEST_P(Harbour, IsNoneWhereShipsLandAnywhere) {
 
 // Also when the place that he was told lies inside, and while it flies away under him.
 TEST_P(Harbour, IsLandedOnFromOutside) {
-    Plate& ball = Open(std::make_unique<dmPort>(), new Ball(game));
+    Plate& ball = OpenPort<Ball>();
     ball.SetDimensions({600, 600, 600});
     solver.AddCollidable(&ball);
     for (const float speed : {0.0f, 20.0f}) {
@@ -233,7 +220,7 @@ TEST_P(Harbour, IsLandedOnFromOutside) {
 // Ships come to rest on a slope, the player's exactly where there is room. It fell through while it moved
 // aside, and on a steeper one its order never ended; in air all hung above it for ever.
 TEST_P(Harbour, CarriesShipsAlsoOnASlope) {
-    Plate& ball = Open(std::make_unique<dmPort>(), new Ball(game));
+    Plate& ball = OpenPort<Ball>();
     ball.SetDimensions({600, 600, 600});
     solver.AddCollidable(&ball);
     const struct {
@@ -262,7 +249,7 @@ TEST_P(Harbour, CarriesShipsAlsoOnASlope) {
 
 // Whoever meets him on his way there only pushes him aside for a moment.
 TEST_P(Harbour, CarriesThePlayerAlsoAfterABump) {
-    Plate& plate = Open(std::make_unique<dmPort>(), new Plate(game));
+    Plate& plate = OpenPort();
     solver.AddCollidable(&plate);
     auto& ship = AddPilot<OwnShip>("guest", At(0, 0, 0),
                                    "'LandOnObject', {'Target' => 'harbour', 'Point' => vector(0,0,-190), "
@@ -276,7 +263,7 @@ TEST_P(Harbour, CarriesThePlayerAlsoAfterABump) {
 }
 
 TEST_P(Harbour, IsReachedAlsoOnTheGround) {
-    Plate& plate = Open(std::make_unique<dmPort>(), new Plate(game));
+    Plate& plate = OpenPort();
     plate.SetPosition(At(0, 0, 5000, Ground + 20));
     solver.AddCollidable(&plate);
     for (const char* task :
@@ -295,7 +282,7 @@ TEST_P(Harbour, IsReachedAlsoOnTheGround) {
 
 // In air its pilot took it off again at once.
 TEST_P(Harbour, KeepsWhoHasLandedHighAboveTheGround) {
-    Plate& plate = Open(std::make_unique<dmPort>(), new Plate(game));
+    Plate& plate = OpenPort();
     plate.SetPosition(At(0, 0, 5000, Ground + 400));
     solver.AddCollidable(&plate);
     Ship& ship = AddPilot(
@@ -370,7 +357,7 @@ TEST_P(Harbour, LetsInWhoComesFromAboveIt) {
 }
 
 TEST_P(Harbour, IsReachedFromTheGroundBelowIt) {
-    Plate& plate = Open(std::make_unique<dmPort>(), new Plate(game));
+    Plate& plate = OpenPort();
     plate.SetOrientation(N5mQuaternion().SetAxisAngle({1, 0, 0}, -M_PI / 2)); // its Z is the location's Y
     plate.SetPosition(At(0, 0, 0, Ground + 600'000));
     solver.AddCollidable(&plate);

@@ -5,6 +5,7 @@
 #include "engine/script/vectors.h"
 #include "objects/location.h"
 #include "objects/physics/body_frame.h"
+#include "stations/station_kinds.h"
 #include "tests/ai/orders.h"
 #include "tests/ships/fleet.h"
 
@@ -15,6 +16,17 @@ struct OwnShip : Ship {
     using Ship::Ship;
     bool IsPlayer() const override { return true; }
     bool IsComputerControlled() const override { return GetAI().GetTaskCount() > 0; }
+};
+
+// A port with places for three ships side by side. What its hull is like is said by those derived from it.
+struct SmallPort : PortBase, Collidable {
+    using PortBase::PortBase;
+    ~SmallPort() override { Unload(); }
+    int GetParkingPlaceCount() const override { return 3; }
+    N5mVector GetParkingPlacePosition(int index) const override {
+        return {60.0f * static_cast<float>(index) - 60, 80, 0};
+    }
+    N5mVector GetExitPosition() const override { return {}; }
 };
 
 // Planets and space around them, for pilots to fly in. Ships fly as fast as a light fighter.
@@ -118,6 +130,20 @@ protected:
         if (!tasks.empty())
             Order(ship, tasks);
         return ship;
+    }
+
+    // A station, for example, at a place.
+    template <class Object, class Record>
+    Object& Open(const char* name, std::unique_ptr<Record> record, const TVector<double>& at) {
+        record->Name = name;
+        auto* const object = new Object(game);
+        game.AddTask(object);
+        object->SetSynchronous(true);
+        object->InitFromDescription(place.AddObject(std::move(record)));
+        if (!object->IsLoaded())
+            object->Load({});
+        object->SetPosition(at);
+        return *object;
     }
 
     void FlyAt(

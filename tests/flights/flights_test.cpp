@@ -140,14 +140,8 @@ struct Station final : Exterior {
 };
 
 // A port's deck. Its Z axis is up.
-struct Deck final : PortBase, Collidable {
-    using PortBase::PortBase;
-    ~Deck() override { Unload(); }
-    int GetParkingPlaceCount() const override { return 3; }
-    N5mVector GetParkingPlacePosition(int index) const override {
-        return {60.0f * static_cast<float>(index) - 60, 80, 0};
-    }
-    N5mVector GetExitPosition() const override { return {}; }
+struct Deck final : SmallPort {
+    using SmallPort::SmallPort;
     bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
                      CollisionKinds) override {
         const N5mVector from = ToBody(GetOrientation(), (start - GetPosition()).ToFloat()),
@@ -258,17 +252,10 @@ protected:
     }
 
     template <class Class, class Record>
-    Class& Open(std::unique_ptr<Record> record) {
-        record->Name = "goal";
-        auto* const made = new Class(game);
-        game.AddTask(made);
-        made->SetSynchronous(true);
-        made->InitFromDescription(place.AddObject(std::move(record)));
-        if (!made->IsLoaded())
-            made->Load({});
-        made->SetPosition(goal);
-        solver.AddCollidable(made);
-        return *made;
+    Class& OpenGoal(std::unique_ptr<Record> record) {
+        Class& made = Open<Class>("goal", std::move(record), goal);
+        solver.AddCollidable(&made);
+        return made;
     }
 
     void OpenDock() {
@@ -285,12 +272,12 @@ protected:
         auto record = std::make_unique<dmStation>();
         record->typeRecord = type.get();
         world.AddEquipment(std::move(type));
-        Open<Station>(std::move(record)).SetCheckPointsEnabled(true);
+        OpenGoal<Station>(std::move(record)).SetCheckPointsEnabled(true);
     }
 
     void OpenPort() {
         const N5mVector z = upThere.ToFloat(), x = WithLength(Cross({0.3f, 0.5f, 0.8f}, z), 1);
-        Open<Deck>(std::make_unique<dmPort>())
+        OpenGoal<Deck>(std::make_unique<dmPort>())
             .SetOrientation(N5mQuaternion().FromMatrix({x, Cross(z, x), z, {}}).NormalizeInPlace());
     }
 

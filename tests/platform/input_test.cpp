@@ -32,6 +32,12 @@ protected:
         for (Message message; PeekMessage(message);)
             DispatchMessage(message);
     }
+    std::unique_ptr<InputDevice> AcquireMouse() {
+        auto mouse = OpenInputDevice(InputKind::Mouse, window);
+        EXPECT_EQ(mouse->Acquire(), DI_OK);
+        ReadAll(*mouse); // where it is
+        return mouse;
+    }
 };
 
 TEST_F(Input, KeysHaveTheirScanCodesAndDontRepeat) {
@@ -94,9 +100,7 @@ TEST_F(Input, KeysTypeWhatThePlayersOwnKeyboardSays) {
 }
 
 TEST_F(Input, MouseMovesAndButtons) {
-    auto mouse = OpenInputDevice(InputKind::Mouse, window);
-    ASSERT_EQ(mouse->Acquire(), DI_OK);
-    ReadAll(*mouse);
+    const auto mouse = AcquireMouse();
     SDL_Event event{};
     event.type = SDL_MOUSEMOTION;
     event.motion.xrel = 9;
@@ -117,9 +121,7 @@ TEST_F(Input, MouseMovesAndButtons) {
 }
 
 TEST_F(Input, SmoothWheelsTurnByWholeNotches) {
-    auto mouse = OpenInputDevice(InputKind::Mouse, window);
-    ASSERT_EQ(mouse->Acquire(), DI_OK);
-    ReadAll(*mouse);
+    const auto mouse = AcquireMouse();
     SDL_Event event{};
     event.type = SDL_MOUSEWHEEL;
     const auto turn = [&](float part, int times) {
@@ -155,9 +157,7 @@ TEST_F(Input, IsLostWithTheFocus) {
 }
 
 TEST_F(Input, NoPressIsLostInALongStep) {
-    auto mouse = OpenInputDevice(InputKind::Mouse, window);
-    ASSERT_EQ(mouse->Acquire(), DI_OK);
-    ReadAll(*mouse);
+    const auto mouse = AcquireMouse();
     for (int i = 0; i < 5000; i++)
         InjectInput(InputKind::Mouse, i % 2 * 4, 1);
     InjectInput(InputKind::Mouse, 12, InputPressed);
