@@ -27,7 +27,8 @@ float FindCrushingHeight(const TarnLocation& location, const TVector<double>& pl
     const double height = place.Length(), surface = location.Radius() * 1000.0;
     if (height <= surface)
         return 0;
-    const float here = FindDensity(location, place), below = FindDensity(location, place * (surface / height));
+    const float here = FindDensity(location, place),
+                below = FindDensity(location, place * (surface / height));
     if (below < Crushing || here >= below)
         return 0;
     return static_cast<float>(height - surface) * std::log(below / Crushing) / std::log(below / here);
@@ -80,7 +81,12 @@ void ShipAir::LookAround() {
     }
     if (location)
         space.spaceFactor = std::max(location->SpaceFactor(place), 0.0f);
+    MeasureHeight();
+}
 
+void ShipAir::MeasureHeight() {
+    TarnLocation* const location = ship.game.starSystem.get();
+    const TVector<double> place = ship.GetPosition();
     constexpr float nowhere = 1000;
     ship.altitude = location ? location->SurfaceDistance(place, nullptr) : nowhere;
     ship.beltDistance = location ? location->BeltDistance(place) : nowhere;

@@ -12,7 +12,8 @@ public:
         : ship(ship) {}
 
     void Update(float time);
-    void LookAround(); // for a first frame, before which nothing was updated
+    void LookAround();    // for a first frame, before which nothing was updated
+    void MeasureHeight(); // of a ship that was just put elsewhere
     float GetRacingSpeed() const;
 
     float heat = 0;                 // from 1 on it burns the hull

@@ -204,6 +204,7 @@ void Ship::PlaceOnGround() {
         ground = below;
     }
     SetPosition(start - up * (fall - gap));
+    parts->air.MeasureHeight();
     SetCollidable(ground);
 }
 
@@ -214,14 +215,15 @@ void Ship::RiseFromGround() {
     if (record->OnGround || !place || place->GetDescription() != record->location)
         return;
     Collidable* ground = nullptr;
-    if (place->SurfaceDistance(GetPosition(), &ground) >= 0 || !ground)
-        return;
-    constexpr double above = 50; // metres
-    const double distance = GetPosition().Length();
-    // From the centre it comes up far away from the poles and their storms.
-    const TVector<double> up = distance > 0 ? GetPosition() * (1 / distance) : TVector<double>{1, 0, 0},
-                          level = up * (place->Radius() * 1000.0);
-    SetPosition(level - up * (place->SurfaceDistance(level, nullptr) - above));
+    if (place->SurfaceDistance(GetPosition(), &ground) < 0 && ground) {
+        constexpr double above = 50; // metres
+        const double distance = GetPosition().Length();
+        // From the centre it comes up far away from the poles and their storms.
+        const TVector<double> up = distance > 0 ? GetPosition() * (1 / distance) : TVector<double>{1, 0, 0},
+                              level = up * (place->Radius() * 1000.0);
+        SetPosition(level - up * (place->SurfaceDistance(level, nullptr) - above));
+    }
+    parts->air.MeasureHeight();
 }
 
 void Ship::OnCollidableChanged() {

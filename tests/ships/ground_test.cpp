@@ -88,6 +88,7 @@ TEST_F(OverPlanet, BeginsOverTheGroundAndNotInsideOfIt) {
         EXPECT_GT(ship.GetDistanceFromCentre(), 6'000'010) << distance;
         MoveObject(record, {0, distance, 0});
         EXPECT_GT(ship.GetDistanceFromCentre(), 6'000'010) << distance;
+        EXPECT_GT(ship.altitude, 10) << "the script that moves it asks at once";
         record.DockingObjectName = "Hangar";
         EXPECT_NEAR(AddShip(record).GetDistanceFromCentre(), distance, 1);
     }
@@ -106,6 +107,7 @@ TEST_F(OverPlanet, LandsOnItsGearHoweverItFlew) {
             ship.PlaceOnGround();
             EXPECT_GT(ToWorld(ship.GetOrientation(), {0, 1, 0}).y, 0.999f) << angle;
             EXPECT_NEAR(ship.GetDistanceFromCentre(), 6'000'002, 0.1);
+            EXPECT_NEAR(ship.altitude, 2, 0.1);
         }
 }
 
