@@ -81,6 +81,8 @@ void InteriorMenu::Render(bool roomIsFree) {
     if (!interior)
         return;
     cursor.shown = roomIsFree && !LiesOnFace();
+    if (!roomIsFree)
+        system.TakeMouseAway();
     rooms.Update(game.clock.frameTime, *interior);
     services.Update(game.clock.frameTime);
     shop.Update();

@@ -12,6 +12,8 @@ N5wWindow* RootOf(const WeakReference<N5wWindow>& window) { return window ? wind
 } // namespace
 
 N5wSystem* N5wSetActiveSystem(N5wSystem* system) {
+    if (activeSystem && activeSystem.Get() != system)
+        activeSystem->TakeMouseAway();
     const WeakReference<N5wSystem> old = std::exchange(activeSystem, system);
     if (system)
         N5wSetFocus(system);

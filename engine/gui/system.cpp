@@ -59,6 +59,14 @@ N5wWindow* N5wSystem::HitTest(N5wWindow* window, float originX, float originY) {
     return found.Get();
 }
 
+void N5wSystem::TakeMouseAway() {
+    const WeakReference<N5wWindow> left = hover;
+    if (left.Get() == this)
+        return;
+    hover = this;
+    N5wSendMessage(left.Get(), N5wMouseLeave, cursorPosition);
+}
+
 N5wWindow* N5wSystem::FindMouseWindow() {
     N5wWindow* hit = HitTest(this, 0, 0);
     N5wWindow* captor = N5wGetCapture();

@@ -35,6 +35,7 @@ public:
     // before, the old one and the new one are told that the mouse left and entered.
     N5wWindow* HitTest(N5wWindow* window, float originX, float originY);
     N5wWindow* GetHoverWindow() const { return hover.Get(); }
+    void TakeMouseAway(); // it moves something else: no window lies under it until it moves here again
 
     enum Button { LeftButton, RightButton, MiddleButton };
     // Whether a press follows the last one of this button soon, near and on the same window.

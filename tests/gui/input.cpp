@@ -86,6 +86,12 @@ TEST_F(Input, AWindowThatIsGoneGetsNoClick) {
     EXPECT_EQ(Happened(), "page:down ~page ~right ");
 }
 
+TEST_F(Input, NothingStaysLitOnceTheMouseMovesSomethingElse) {
+    N5wSetActiveSystem(nullptr);
+    EXPECT_EQ(Happened(), "left:leave ");
+    EXPECT_EQ(system->GetHoverWindow(), system.get());
+}
+
 TEST_F(Input, KeysAndTheWheelGoUpUntilSomebodyTakesThem) {
     N5wSetFocus(left);
     Happened();

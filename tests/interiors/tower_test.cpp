@@ -97,8 +97,10 @@ TEST(GunTower, IsMannedFromItsCabin) {
             player.Photograph("gun_tower_keys.png");
             game.showsHudHelp = false;
 
+            player.PointAt(*FindButton(game.interiorMenu->GetSystem(), "Take off"));
             player.Press(Player::Space);
             ASSERT_FALSE(port.GetCurrentRoom()->IsFree());
+            EXPECT_EQ(N5wGetActiveSystem()->GetHoverWindow(), N5wGetActiveSystem()) << "a button stays lit";
             const ShipTarn& ship = *game.playerShip;
             const auto findOnScreen = [&, ahead = -tower.GetAim().x * 1000] {
                 const TVector<double> point =
