@@ -18,6 +18,7 @@ public:
 private:
     void Describe(TaskRecord& record) override;
     LiveObject* SelectTarget(bool& decided) override;
+    bool ChoosesItself() const override { return true; }
     void PostCompletionEvent() override {} // there may be more attackers
 
     void FindPlace();

@@ -74,7 +74,7 @@ void DiscreteAttack::Describe(TaskRecord& record) {
     AIShipTask::Describe(record);
     record.Rare("Strategy", wantedStrategy);
     record("MultipleTargets", multipleTargets);
-    if (multipleTargets)
+    if (ChoosesItself())
         return;
     std::vector<ObjectRefEx> named = targets;
     if (!record.IsRead() && target && std::ranges::none_of(named, &ObjectRefEx::GetRecord))

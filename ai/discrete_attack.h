@@ -44,7 +44,8 @@ protected:
     // The next target. None keeps the present one, unless `decided` is set.
     virtual LiveObject* SelectTarget(bool& decided);
     virtual void PostCompletionEvent();
-    bool UpdateTarget(); // true when one was found
+    virtual bool ChoosesItself() const { return multipleTargets; } // nobody is named to it
+    bool UpdateTarget();                                           // true when one was found
 
 private:
     friend class TargetChoice;

@@ -16,6 +16,7 @@ public:
 private:
     void Describe(TaskRecord& record) override;
     LiveObject* SelectTarget(bool& decided) override;
+    bool ChoosesItself() const override { return true; }
     void PostCompletionEvent() override {} // there may be more rockets
 
     ObjectRefEx emitter;

@@ -18,11 +18,9 @@ void SpaceMine::Update() {
     const auto* const type = record ? dynamic_cast<const dmSpaceMineInfo*>(record->typeRecord) : nullptr;
     if (!type || IsBeingRemoved())
         return;
-    if (target.IsNull()) {
+    if (target.IsNull())
         target = FindSavedTarget(record->TargetName);
-        foundEnemy = !target.IsNull() && Fights(*target.Get());
-    }
-    if (!target.IsNull() && (foundEnemy ? !Fights(*target.Get()) : target->IsBeingRemoved()))
+    if (!target.IsNull() && !Fights(*target.Get()))
         target = {};
     const bool reaches =
         !target.IsNull() && (target->GetPosition() - GetPosition()).Length() <= type->EffectiveDistance;
@@ -43,7 +41,6 @@ void SpaceMine::Search(dmSpaceMine& record, const dmSpaceMineInfo& type) {
             (object->GetPosition() - GetPosition()).Length() >= type.EffectiveDistance)
             continue;
         target = object;
-        foundEnemy = true;
         record.TargetName = object->GetDescription()->Name;
     }
 }

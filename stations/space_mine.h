@@ -34,5 +34,4 @@ private:
     LiveObjectPointer target;
     TVector<double> direction;
     bool waits = true;
-    bool foundEnemy = false; // and wasn't told by its record whom to hit
 };

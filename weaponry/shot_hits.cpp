@@ -41,6 +41,11 @@ bool Weapons::TestShotCollision(const TVector<double>& start, const TVector<doub
     return Collidable::RayCastAll(start, end, hit, skipped, kinds);
 }
 
+static int GetSide(const LiveObject& object) {
+    const dmLocationObject* const record = object.GetDescription();
+    return record ? record->Hostility : Neutral;
+}
+
 void Weapons::ApplyHit(Weapon& weapon, const RayHit& hit, const TVector<double>& shotOrigin, float damage) {
     if (remote)
         return;
@@ -55,6 +60,7 @@ void Weapons::ApplyHit(Weapon& weapon, const RayHit& hit, const TVector<double>&
         return;
     lastHit = LiveObjectPointer(struck);
     lastHitTime = owner.game.clock.gameTime;
+    lastHitSide = GetSide(owner);
     if (owner.GetDescription() && !(struck && struck->IsShieldOn()))
         owner.game.AddTask(new Sparks(hit.point, hit.normal, Normalized((shotOrigin - hit.point).ToFloat()),
                                       hit.surfaceVelocity));
@@ -63,5 +69,6 @@ void Weapons::ApplyHit(Weapon& weapon, const RayHit& hit, const TVector<double>&
 
 bool Weapons::HasJustHit(const LiveObject& object) const {
     constexpr double just = 20; // seconds
-    return lastHit.Get() == &object && owner.game.clock.gameTime - lastHitTime < just;
+    return lastHit.Get() == &object && lastHitSide == GetSide(owner) &&
+           owner.game.clock.gameTime - lastHitTime < just;
 }

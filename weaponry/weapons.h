@@ -115,7 +115,8 @@ public:
     bool TestShotCollision(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
                            Collidable* skipped, LiveObject* target, CollisionKinds kinds) const;
     void ApplyHit(Weapon& weapon, const RayHit& hit, const TVector<double>& shotOrigin, float damage);
-    bool HasJustHit(const LiveObject& object) const; // what it last hit, some seconds ago
+    // What it last hit, some seconds ago. Who has changed sides since begins anew.
+    bool HasJustHit(const LiveObject& object) const;
 
     // ---- Settings of the owner
 
@@ -155,4 +156,5 @@ private:
     float sinceFired = 0; // seconds
     LiveObjectPointer lastHit;
     double lastHitTime = 0; // of the game
+    int lastHitSide = 0;    // on which the owner was
 };

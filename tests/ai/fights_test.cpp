@@ -199,18 +199,36 @@ TEST_F(Fights, EscortsNoticeWhoShootsAtTheirFriend) {
     Ship& escort = field->Add("Ship Kestrel", "Escort", Enemy, field->At(200, 0, 0),
                               "'Defend', {'Protected' => 'Mule'}");
     Ship& player = field->Add("Ship Kestrel", "Player", Friend, field->At(0, 0, -900));
-    const auto& defence = static_cast<const DiscreteAttack&>(*escort.GetAI().GetTask(0));
-    field->Fight(3);
-    EXPECT_EQ(defence.GetTarget(), nullptr);
-    const auto shoot = [&] {
-        player.GetWeapons().Fire(ShotTarget(&mule), Weapon::Primary);
-        return defence.GetTarget() != nullptr;
+    const auto getTarget = [&] {
+        return static_cast<const DiscreteAttack&>(*escort.GetAI().GetTask(0)).GetTarget();
     };
-    EXPECT_LT(field->Fight(10, shoot), 10);
-    EXPECT_EQ(defence.GetTarget(), &player);
-    player.GetWeapons().StopAll();
+    field->Fight(3);
+    EXPECT_EQ(getTarget(), nullptr);
+    const auto provoke = [&] {
+        field->Fight(10, [&] {
+            player.GetWeapons().Fire(ShotTarget(&mule), Weapon::Primary);
+            return getTarget() != nullptr;
+        });
+        EXPECT_EQ(getTarget(), &player);
+        player.GetWeapons().StopAll();
+    };
+    provoke();
     field->Fight(30);
-    EXPECT_EQ(defence.GetTarget(), nullptr) << "he has gone on in peace";
+    EXPECT_EQ(getTarget(), nullptr) << "he has gone on in peace";
+
+    for (const Side side : {Neutral, Enemy}) { // a script makes peace, also while they were saved
+        player.GetDescription()->Hostility = Friend;
+        player.SetPosition(field->At(0, 0, -900));
+        player.SetOrientation({});
+        provoke();
+        if (side == Enemy) {
+            escort.GetAI().SaveTasks();
+            escort.GetAI().LoadTasks();
+        }
+        player.GetDescription()->Hostility = side;
+        field->Fight(1);
+        EXPECT_EQ(getTarget(), nullptr) << side;
+    }
 }
 
 TEST_F(Fights, EscortsForgiveStrayShotsOfTheirOwnSide) {

@@ -64,18 +64,27 @@ TEST_F(MineField, HurtsCruisersThatStayNear) {
     ExpectHit(cruiser);
 }
 
+// Also when it is made while the player is elsewhere.
 TEST_F(MineField, SparesCruisersWhenThereIsPeace) {
     Cruiser& cruiser = BringCruiser();
     AddMine("Resolute");
-    auto& mine = Bring<SpaceMine>("Mine");
-    mine.SetPosition(Beside(cruiser, {600, 200, 0}));
-    Wait(2);
-    EXPECT_EQ(mine.GetTarget(), &cruiser);
-    cruiser.GetDescription()->Hostility = Enemy;
-    Wait(16);
-    EXPECT_TRUE(game->world->FindObject("Mine"));
-    for (const DamageNode& node : GetRecord(cruiser).DamageNodes)
-        EXPECT_EQ(node.Armour, 0);
+    auto* mine = &Bring<SpaceMine>("Mine");
+    mine->SetPosition(Beside(cruiser, {600, 200, 0}));
+    for (const bool isElsewhere : {false, true}) {
+        cruiser.GetDescription()->Hostility = Friend;
+        Wait(2);
+        EXPECT_EQ(mine->GetTarget(), &cruiser);
+        cruiser.GetDescription()->Hostility = Enemy;
+        if (isElsewhere) {
+            mine->SaveState(*mine->GetDescription());
+            game->RemoveTask(mine);
+            mine = &Bring<SpaceMine>("Mine");
+        }
+        Wait(16);
+        EXPECT_TRUE(game->world->FindObject("Mine"));
+        for (const DamageNode& node : GetRecord(cruiser).DamageNodes)
+            EXPECT_EQ(node.Armour, 0);
+    }
 }
 
 // Also when it was saved on its way.
