@@ -18,9 +18,11 @@ void SpaceMine::Update() {
     const auto* const type = record ? dynamic_cast<const dmSpaceMineInfo*>(record->typeRecord) : nullptr;
     if (!type || IsBeingRemoved())
         return;
-    if (target.IsNull())
+    if (target.IsNull()) {
         target = FindSavedTarget(record->TargetName);
-    if (!target.IsNull() && !Fights(*target.Get()))
+        foundEnemy = !target.IsNull() && Fights(*target.Get());
+    }
+    if (!target.IsNull() && !MayHit(*target.Get()))
         target = {};
     const bool reaches =
         !target.IsNull() && (target->GetPosition() - GetPosition()).Length() <= type->EffectiveDistance;
@@ -41,6 +43,7 @@ void SpaceMine::Search(dmSpaceMine& record, const dmSpaceMineInfo& type) {
             (object->GetPosition() - GetPosition()).Length() >= type.EffectiveDistance)
             continue;
         target = object;
+        foundEnemy = true;
         record.TargetName = object->GetDescription()->Name;
     }
 }
@@ -50,6 +53,13 @@ bool SpaceMine::Fights(const LiveObject& other) const {
     const dmLocationObject *own = GetDescription(), *its = other.GetDescription();
     return own && own->Hostility == Neutral ? its && its->Hostility == Friend && other.IsWhole()
                                             : ArtificialObject::Fights(other);
+}
+
+// Whom its record names needn't be an enemy, but is never one of its own side.
+bool SpaceMine::MayHit(const LiveObject& other) const {
+    const int ownSide = GetDescription()->Hostility == Friend ? Friend : Enemy;
+    return foundEnemy ? Fights(other)
+                      : !other.IsBeingRemoved() && other.GetDescription()->Hostility != ownSide;
 }
 
 // To one of the parts that can be aimed at, when there are any.

@@ -26,6 +26,7 @@ public:
 
 private:
     void Approach(dmSpaceMine& record, const dmSpaceMineInfo& type);
+    bool MayHit(const LiveObject& other) const;
     void Launch();
     void Search(dmSpaceMine& record, const dmSpaceMineInfo& type);
     double MeasureDistance() const; // to the target's hull
@@ -34,4 +35,5 @@ private:
     LiveObjectPointer target;
     TVector<double> direction;
     bool waits = true;
+    bool foundEnemy = false; // and wasn't told by its record whom to hit
 };

@@ -87,6 +87,16 @@ TEST_F(MineField, SparesCruisersWhenThereIsPeace) {
     }
 }
 
+TEST_F(MineField, TakesWhomItsRecordNames) {
+    Cruiser& cruiser = BringCruiser();
+    cruiser.GetDescription()->Hostility = Neutral;
+    AddMine("Resolute");
+    dynamic_cast<dmSpaceMine&>(*game->world->FindObject("Mine")).TargetName = "Resolute";
+    Bring<SpaceMine>("Mine").SetPosition(Beside(cruiser, {600, 200, 0}));
+    Wait(18);
+    ExpectHit(cruiser);
+}
+
 // Also when it was saved on its way.
 TEST_F(MineField, RisesFromTheGround) {
     Cruiser& cruiser = BringCruiser();
