@@ -11,10 +11,12 @@
 #include "ships/ship.h"
 #include "weaponry/weapons.h"
 #include "world/location.h"
+#include "world/selection.h"
 #include "world/ship.h"
 #include "world/world.h"
 
 #include <algorithm>
+#include <utility>
 
 bool IsForeign(const dmLocationObject& record) {
     auto* const ship = dynamic_cast<Ship*>(FindObjectByDescription(record));
@@ -24,7 +26,11 @@ bool IsForeign(const dmLocationObject& record) {
 // ---- Arriving
 
 void LiveObjects::AwakenLocation() {
-    location = game.starSystem ? game.starSystem->GetDescription() : nullptr;
+    const dmLocation* const left =
+        std::exchange(location, game.starSystem ? game.starSystem->GetDescription() : nullptr);
+    const dmLocationObject* const target = GetSelectedWorldObject();
+    if (left && left != location && target && target->location == left)
+        SelectWorldObject(nullptr); // nobody sees or reaches it from here
     ships.clear();
     for (std::uint32_t i = 0; location && i < location->GetObjectCount(); ++i)
         if (location->GetObject(i)->Name != game.playerObjectName &&

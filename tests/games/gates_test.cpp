@@ -57,6 +57,7 @@ TEST(Gates, LeadToAnotherSunAndBack) {
             Pilot::Ship().SetViewMode(ShipTarn::CockpitView);
             Pilot::Ship().radarRange = 1;
             Pilot::Ship().SteerByMouse(false); // it is in the panel
+            SelectWorldObject(game.world->FindObject("Harbour"));
             const struct {
                 float frame;
                 const char *gate, *place, *exit;
@@ -82,9 +83,12 @@ TEST(Gates, LeadToAnotherSunAndBack) {
                 EXPECT_TRUE(Pilot::Ship().ShowsCabin());
                 EXPECT_EQ(Pilot::Ship().radarRange, 1);
                 EXPECT_FALSE(Pilot::Ship().IsSteeredByMouse());
+                EXPECT_FALSE(GetSelectedWorldObject()) << "he can't fly there";
+                SelectWorldObject(game.world->FindObject(exit));
             }
             game.vm->RunString("scenario.startFilm(); scenario.jump('Terna', vector(0, 9000000, 0));");
             ArriveAt(player, "Terna");
+            EXPECT_FALSE(GetSelectedWorldObject());
             EXPECT_FALSE(Pilot::Ship().IsCockpitView()) << "the film goes on";
             game.vm->RunString("scenario.stopFilm();");
             EXPECT_TRUE(Pilot::Ship().ShowsCabin());
