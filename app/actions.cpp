@@ -70,8 +70,6 @@ bool HasShipOrWreck(const Call& call) { return call.game.playerShip; } // round 
 bool IsAtGunPost(const Call& call) { return FindGunPost(call.game.innerObject); }
 // In a room he would change what he doesn't see.
 bool IsOnBoard(const Call& call) { return HasShip(call) && !IsInRoom(call.game); }
-// The wheel that changes weapons moves the eye while it circles the ship.
-bool ChoosesWeapons(const Call& call) { return IsOnBoard(call) && !call.Ship().views.IsOrbit(); }
 // A film gives him back the view that he had.
 bool ChoosesView(const Call& call) {
     return IsOnBoard(call) && !IsAtGunPost(call) && !call.Ship().views.ShowsFilm();
@@ -101,6 +99,10 @@ bool AimsTower(const Call& call) {
                              : IsOutside(call) && call.Ship().observerType != ShipTarn::FromShip;
 }
 bool Steers(const Call& call) { return call.IsLever() ? HasShip(call) : Flies(call); }
+// At the guns of a tower there is nothing to choose. The wheel moves the eye while it circles the ship.
+bool ChoosesWeapons(const Call& call) {
+    return IsOnBoard(call) && !AimsTower(call) && !call.Ship().views.IsOrbit();
+}
 
 // ---- Engines
 

@@ -6,6 +6,7 @@
 #include "people/dialog.h"
 #include "stations/port.h"
 #include "tests/interiors/harbour.h"
+#include "weaponry/weapons.h"
 #include "world/selection.h"
 
 namespace {
@@ -89,6 +90,9 @@ TEST(GunTower, IsMannedFromItsCabin) {
             for (const int action : {Action::YawLeft, Action::Engine_Fwd, Action::AutopilotFlyToObject})
                 player.Press(game.actionBindings->FindKeyForAction(action));
             EXPECT_TRUE(FindGunPost(game.innerObject)) << "his ship doesn't fly off with him";
+            game.playerShip->GetWeapons()[1].SetActivated(false);
+            game.Act(Action::NextWeapon);
+            EXPECT_TRUE(game.playerShip->GetWeapons()[0].IsActivated()) << "unseen it would change guns";
             const int withRadar = countLit(0, 0.75), withoutKeys = countLit(0.1, 0.08);
             game.playerShip->showsRadar = 0;
             game.showsHudHelp = true;
