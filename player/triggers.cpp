@@ -155,11 +155,10 @@ bool Triggers::FireCounterMissile() {
         if (!weapon.GetInfo() || weapon.GetInfo()->SubType != "CounterMissiles" ||
             (weapon.UsesAmmo() && weapon.GetAmmo() == 0))
             continue;
-        const bool wasChosen = weapon.IsActivated();
-        weapon.SetActivated(true);
+        weapon.firesUnchosen = true;
         weapon.Fire({});
         weapon.StopFiring();
-        weapon.SetActivated(wasChosen);
+        weapon.firesUnchosen = false;
         return true;
     }
     return false;
@@ -196,7 +195,10 @@ void Triggers::OnTargetSelected() {
         ship.GetWeapons().StopLockSecondary(true);
 }
 
+// Others may fire, too: then what he has chosen stays.
 void Triggers::OnEmptied(const Weapon& weapon) {
+    if (!weapon.IsActivated())
+        return;
     if (weapon.kind == Weapon::Primary)
         primaryRanDry = true;
     if (weapon.kind == Weapon::Secondary) {

@@ -8,14 +8,16 @@
 #include <memory>
 #include <utility>
 
+static std::string ListChosen(const ShipTarn& ship) {
+    std::string guns;
+    for (int i = 0; i < ship.GetWeapons().Count(); ++i)
+        guns += ship.GetWeapons()[i].IsActivated() ? '1' : '0';
+    return guns;
+}
+
 TEST_F(Seat, ChoosesWeapons) {
     ShipTarn& ship = Sit({"gun", "gun", "gun", "hidden", "gun", "gun"});
-    const auto chosen = [&] {
-        std::string guns;
-        for (int i = 0; i < ship.GetWeapons().Count(); ++i)
-            guns += ship.GetWeapons()[i].IsActivated() ? '1' : '0';
-        return guns;
-    };
+    const auto chosen = [&] { return ListChosen(ship); };
     EXPECT_EQ(chosen(), "110010") << "a pair and one launcher, whatever was on before";
     ship.triggers.ChoosePrimary(1);
     EXPECT_EQ(chosen(), "001110");
@@ -25,6 +27,25 @@ TEST_F(Seat, ChoosesWeapons) {
     EXPECT_EQ(chosen(), "110001");
     ship.triggers.ChooseSecondary(-1);
     EXPECT_EQ(chosen(), "110010");
+}
+
+// The last decoy, or a gun that fired with all others, would take away what he has chosen.
+TEST_F(Seat, ChoosesAnotherWeaponOnlyForAChosenOneThatRanDry) {
+    auto type = std::make_unique<dmWeaponInfo>();
+    type->Name = "decoy";
+    type->SubType = "CounterMissiles";
+    world.AddEquipment(std::move(type));
+    ShipTarn& ship = Sit({"gun", "gun", "gun", "gun", "gun", "decoy"});
+    ship.GetWeapons()[5].SetAmmo(1);
+    Fly(1);
+    EXPECT_TRUE(ship.triggers.FireCounterMissile());
+    EXPECT_EQ(ship.GetWeapons()[5].GetAmmo(), 0);
+    ship.OnWeaponEmptied(ship.GetWeapons()[2]);
+    Fly(Frame);
+    EXPECT_EQ(ListChosen(ship), "110010");
+    ship.OnWeaponEmptied(ship.GetWeapons()[0]);
+    Fly(Frame);
+    EXPECT_EQ(ListChosen(ship), "001110");
 }
 
 // Below the ship first. Then it flies where the nose has pointed.
