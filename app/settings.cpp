@@ -10,6 +10,8 @@
 #include "mission/scenario_music.h"
 #include "objects/physics_settings.h"
 
+#include <algorithm>
+
 // What the program's own settings say: where the players' folders are, and how the program behaves for all of
 // them.
 
@@ -56,7 +58,8 @@ void GameApp::LoadProfileSettings() {
         return value;
     };
 
-    profile.gamma = number("Video", "Gamma", 1);
+    // Whatever a damaged file says, the picture is seen and the mouse steers.
+    profile.gamma = std::clamp(number("Video", "Gamma", 1), 0.2f, 5.0f);
     if (DevGetDevice()) {
         DevSetGammaExponent(profile.gamma);
         DevApplyGamma();
@@ -75,8 +78,8 @@ void GameApp::LoadProfileSettings() {
     mouseSettings.hudMode = whole("Input", "MouseHudMode", 1);
     float safeZone = 10;
     IniGetFloat(safeZone, settingsPath, "Settings", "InputSafeZone");
-    mouseSettings.safeZone = number("Input", "InputSafeZone", safeZone);
-    mouseSettings.sensitivity = number("Input", "MouseSensitivity", 0.3f);
+    mouseSettings.safeZone = std::clamp(number("Input", "InputSafeZone", safeZone), 0.0f, 50.0f);
+    mouseSettings.sensitivity = std::clamp(number("Input", "MouseSensitivity", 0.3f), 0.1f, 10.0f);
     if (inputSystem)
         inputSystem->SetMouseSensitivity(mouseSettings.sensitivity);
 

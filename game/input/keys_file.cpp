@@ -22,7 +22,7 @@ public:
 
     void Read(int& value, int end, const std::string& key) const {
         const auto found = values.find(key);
-        if (found == values.end() || found->second.empty())
+        if (found == values.end() || !HoldsNumber(found->second))
             return;
         const int read = LeadingInteger(found->second);
         if (read >= -1 && read < end)

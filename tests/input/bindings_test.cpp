@@ -128,12 +128,14 @@ TEST(Bindings, AChangedKeyStaysChangedAndTheOldOneSilent) {
 }
 
 TEST(Bindings, IgnoreNumbersThatMeanNothing) {
+    WriteProfileString("Keys.ini", "KeyEvents", "Key1Pos", "?");
     WriteProfileString("Keys.ini", "KeyEvents", "Key33Pos", "70000");
     WriteProfileString("Keys.ini", "KeyEvents", "Key34Pos", "-1");
     WriteProfileString("Keys.ini", "KeyEvents", "Key35Pos", "");
     WriteProfileString("Keys.ini", "JoystickEvents", "Key1Type", "-5");
     ActionBindings bindings;
     bindings.Load();
+    EXPECT_EQ(Press(bindings, KeyEscape), "130:2:0:0 ") << "else no menu would open";
     EXPECT_EQ(Press(bindings, KeyF), "81:2:0:0 ");
     EXPECT_EQ(Press(bindings, KeyG), "");
     EXPECT_EQ(Press(bindings, 35), "50:2:0:0 ");

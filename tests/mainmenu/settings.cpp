@@ -139,6 +139,23 @@ TEST_F(Settings, SteeringIsKeptWithOkOnly) {
         EXPECT_EQ(Saved("Input", key), value) << key;
 }
 
+TEST_F(Settings, ADamagedFileLeavesThePlayerHisPictureAndHisMouse) {
+    const auto write = [&](const char* section, const char* key, const std::string& value) {
+        WriteProfileString(game->profile.GetSettingsPath(), section, key, value);
+    };
+    for (const char* value : {"0", "-1", "x", "100", "1e30"}) {
+        write("Video", "Gamma", value);
+        write("Input", "MouseSensitivity", value);
+        write("Input", "InputSafeZone", value);
+        game->LoadProfileSettings();
+        D3DGAMMARAMP brightness;
+        DevGetDevice()->GetGammaRamp(0, &brightness);
+        EXPECT_LT(brightness.red[0] + 5000, brightness.red[200]) << value;
+        EXPECT_TRUE(mouseSettings.sensitivity >= 0.1f && mouseSettings.sensitivity <= 10) << value;
+        EXPECT_TRUE(mouseSettings.safeZone >= 0 && mouseSettings.safeZone < 100) << value;
+    }
+}
+
 TEST_F(Settings, DetailsThatNeedOthersGoWithThem) {
     GoTo("Graphics");
     Toggle("Screen effects");
