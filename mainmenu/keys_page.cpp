@@ -58,7 +58,7 @@ bool KeysPage::OnCommand(int command) {
         return true;
     case MenuCommand::ResetKeys:
         game.actionBindings->SetDefaults();
-        keys->Fill();
+        ShowBindings();
         return true;
     case MenuCommand::ConfirmKeys:
         game.actionBindings->Save();
@@ -75,7 +75,12 @@ bool KeysPage::OnCommand(int command) {
 
 void KeysPage::ReloadKeyBindings() {
     game.actionBindings->Load();
+    ShowBindings();
+}
+
+void KeysPage::ShowBindings() {
     keys->Fill();
+    loser->SetText("");
 }
 
 void KeysPage::AskForInput(int action) {

@@ -17,6 +17,7 @@ public:
 private:
     void MakeQuestion();
     void ReloadKeyBindings();
+    void ShowBindings();
     void AskForInput(int action);
 
     KeysListBox* keys;

@@ -103,7 +103,10 @@ TEST(Played, AKeyIsRedefinedForGood) {
             Menus menus(player);
             menus.Go({"Options", "Controls", "Keys"});
             EXPECT_EQ(keyOf(menus, "Turn right")->GetText(), "K");
+            player.Click(*keyOf(menus, "Turn left"));
+            player.Press(KeyK);
             menus.Click("Defaults"); // not without OK
+            EXPECT_FALSE(menus.Reads("Taken from: Turn right")) << "he has got it back";
             EXPECT_EQ(keyOf(menus, "Turn right")->GetText(), "Right");
             menus.Click("Cancel");
             EXPECT_EQ(GameApp::Get()->actionBindings->FindKeyForAction(Action::YawRight), KeyK);
