@@ -65,7 +65,7 @@ ProfilePage::ProfilePage(Menu& menu, MenuKit& kit)
     window->line = nameBox;
     question = build.AddText("question_");
     const auto findQuestion = [this] {
-        return FillIn(Localise("menu_profile_delete_question"), profiles->GetSelectedText());
+        return FillIn(Localise("menu_profile_delete_question"), GetChosenInSentence());
     };
     deleteButton->question = {question, findQuestion, MenuKey::Delete};
 
@@ -135,8 +135,7 @@ void ProfilePage::UpdateProfileButtons() {
     createButton->SetStateBit(N5wgWindow::Disabled, !IsProfileName(GetTypedName()));
     if (!deleteButton->IsAsking()) {
         const char* const text = isKnown ? "menu_profile_known" : "menu_profile_difficulty_of";
-        question->SetText(selected && !HasNewName() ? FillIn(Localise(text), profiles->GetSelectedText())
-                                                    : "");
+        question->SetText(selected && !HasNewName() ? FillIn(Localise(text), GetChosenInSentence()) : "");
     }
     const bool asksItself = deleteButton->IsAsking() && !build.layout.HasElement("question_");
     deleteButton->SetText(deleteCaption + (asksItself ? "?" : ""));
@@ -154,6 +153,17 @@ bool ProfilePage::HasJustTyped() const {
 }
 
 bool ProfilePage::HasNewName() const { return HasJustTyped() && FindRow(GetTypedName()) < 0; }
+
+// No longer than a line: a text ends before a word that is wider, and a high one lies over the buttons.
+std::string ProfilePage::GetChosenInSentence() const {
+    const float room = question->GetRectangle().Width() * 0.009f;
+    std::string name = profiles->GetSelectedText();
+    if (question->font->GetTextWidth(name) <= room)
+        return name;
+    while (!name.empty() && question->font->GetTextWidth(name + "...") > room)
+        name.pop_back();
+    return name + "...";
+}
 
 std::string ProfilePage::GetSettingsOfChosen() const {
     return game.profile.savesFolder + profiles->GetSelectedText() + "\\Settings.ini";

@@ -23,6 +23,7 @@ private:
     bool HasJustTyped() const;                  // a name, after he chose a row
     bool HasNewName() const;                    // nobody in the list has it
     int FindRow(const std::string& name) const; // -1 when it isn't listed
+    std::string GetChosenInSentence() const;
     std::string GetSettingsOfChosen() const;
     void ShowDifficulty();
     void ChangeDifficulty(int chosen) const; // of the selected pilot

@@ -79,6 +79,11 @@ private:
 TEST_P(Look, NothingOverlapsAndTextsFit) {
     Open(MenuProfiles);
     Check("profiles");
+    game->profile.name =
+        "Wilhelmina von und zu Hohenzollern of the Rhine, the Ruhr, the Moselle and all between";
+    CreateFolder("Profiles/" + game->profile.name);
+    Open(MenuProfiles);
+    Check("long_name");
     Open(MenuEscape);
     Check("escape");
     Open(MenuMain);
