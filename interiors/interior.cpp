@@ -7,6 +7,7 @@
 #include "game/running_game.h"
 #include "interiors/interior_menu.h"
 #include "interiors/room.h"
+#include "objects/scenario.h"
 #include "player/gun_post.h"
 #include "player/ship_tarn.h"
 #include "ships/ship.h"
@@ -170,6 +171,8 @@ void Interior::GoToRoom(int index, int delay, bool onlyIfEnabled) {
         return;
     }
     pendingDelay = 0;
+    if (game.scenario && game.scenario->IsPlayerSentOn()) // the room's script would no longer find him there
+        return;
     FillEnergy(game.playerShip);
     const dmInteriorRoom& record = description.Get()->rooms[static_cast<std::uint32_t>(index)];
     if ((index == currentRoom && room) || (onlyIfEnabled && !record.Enable))
