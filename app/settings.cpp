@@ -9,6 +9,7 @@
 #include "game/players_folder.h"
 #include "mission/scenario_music.h"
 #include "objects/physics_settings.h"
+#include "player/ship_tarn.h"
 
 #include <algorithm>
 
@@ -88,10 +89,12 @@ void GameApp::LoadProfileSettings() {
 }
 
 void GameApp::ApplyDifficulty() {
+    if (!playerShip)
+        return;
     const std::string difficulty = std::to_string(profile.GetDifficulty());
     float armour = 1, damage = 1;
     IniGetFloat(armour, settingsPath, "Difficulty", "Armor" + difficulty);
     IniGetFloat(damage, settingsPath, "Difficulty", "Weapons" + difficulty);
-    vm->RunString("scenario.playerArmourCoef = " + std::to_string(armour) + ";");
-    vm->RunString("scenario.playerDamageCoef = " + std::to_string(damage) + ";");
+    playerShip->armourCoef = std::max(ShipTarn::LeastCoef, armour);
+    playerShip->damageCoef = std::max(ShipTarn::LeastCoef, damage);
 }

@@ -50,7 +50,7 @@ public:
     DynamicShip* GetPlayer() const override;
     virtual void RecreatePlayerShip() = 0; // from its record, which has become another ship's
     // Through the gate that was asked for, or to where the player's record has been moved; into an object
-    // there, and in another type of ship, when they are named.
+    // there when it is named.
     virtual void ChangeLocation(std::string_view arriveIn = {}) = 0;
     virtual Interior* GetCurrentInterior() const = 0; // the one that the player is in or docked at
 

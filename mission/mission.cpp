@@ -1,5 +1,6 @@
 #include "mission/mission.h"
 
+#include "ai/ai_ship.h"
 #include "ai/wing.h"
 #include "engine/core/string_table.h"
 #include "engine/script/exception.h"
@@ -17,6 +18,9 @@
 #include "people/characters.h"
 #include "people/voice.h"
 #include "player/ship_tarn.h"
+#include "world/interior.h"
+#include "world/location.h"
+#include "world/world.h"
 
 #include <algorithm>
 
@@ -81,7 +85,15 @@ void Mission::Update(float time) {
 }
 
 void Mission::SendPlayer(PlayerJump jump) {
+    if (pendingJump) { // he never comes there
+        const Errand::Reach left = pendingJump->location == jump.location ? Errand::Room : Errand::Location;
+        jump.errands = std::move(pendingJump->errands);
+        std::erase_if(jump.errands, [left](const Errand& errand) { return errand.reach <= left; });
+    }
     pendingJump = std::move(jump);
+    // What he was doing would take him out of the dock again. What a script orders from now on is done there.
+    if (game.playerShip && game.world && pendingJump->FindHost(*game.world))
+        game.playerShip->GetAI().CancelAllTasks();
     KeepFilming();
 }
 
@@ -90,11 +102,17 @@ PlayerJump* Mission::FindJump() {
     return pendingJump && !isLost ? &*pendingJump : nullptr;
 }
 
-void Mission::RunOnceThere(std::string_view script) {
+void Mission::RunOnceThere(Errand errand) {
     if (pendingJump)
-        pendingJump->onArrival += script;
-    else if (!script.empty())
-        tasks.Insert(std::make_unique<ScriptTimeout>(N5String(script), 0.0f));
+        pendingJump->errands.push_back(std::move(errand));
+    else
+        tasks.Insert(std::make_unique<ScriptTimeout>(N5String(errand.statement), 0.0f));
+}
+
+void Mission::RunErrands(const PlayerJump& jump) {
+    std::size_t position = 0;
+    for (const Errand& errand : jump.errands)
+        tasks.Insert(std::make_unique<ScriptTimeout>(N5String(errand.statement), 0.0f), ++position);
 }
 
 void Mission::KeepFilming() {
@@ -151,10 +169,17 @@ bool ComesBeforeGlobals(const ScenarioTask& task) {
 
 } // namespace
 
+dmLocationObject* PlayerJump::FindHost(const dmWorld& world) const {
+    const dmLocation* const there = arriveIn.empty() ? nullptr : world.FindLocation(location);
+    return there ? dynamic_cast<dmInterior*>(there->FindObject(arriveIn)) : nullptr;
+}
+
 void PlayerJump::Write(Storage& storage) const {
     storage.WriteText("scenario.jump(").WriteQuoted(location, '\'', true);
     storage.Printf(", vector(%.16g,%.16g,%.16g), %i, 0, ", position.x, position.y, position.z, onGround);
-    storage.WriteQuoted(arriveIn, '\'', true).WriteText(");\n").WriteText(onArrival);
+    storage.WriteQuoted(arriveIn, '\'', true).WriteText(");\n");
+    for (const Errand& errand : errands)
+        storage.WriteText(errand.statement);
 }
 
 void Mission::WriteSave(Storage& storage) const {

@@ -14,6 +14,8 @@
 #include <vector>
 
 class CharactersEnum;
+class dmLocationObject;
+class dmWorld;
 class RunningGame;
 class Voice;
 
@@ -28,13 +30,20 @@ struct MissionTask {
     bool IsOpen() const { return visible && state == Active; }
 };
 
+// What a script asks of a place before the player is there: a statement that waits for him.
+struct Errand {
+    std::string statement;
+    enum Reach { Room, Location, Player } reach; // what it is about: it is void once he isn't sent there
+};
+
 // Where a script sends the player. The next frame takes him there.
 struct PlayerJump {
     std::string location;
     TVector<double> position; // metres from its centre
     bool onGround = false;
-    std::string arriveIn{};  // an object that can be entered
-    std::string onArrival{}; // what scripts have asked of that place meanwhile, as a script
+    std::string arriveIn{}; // an object that can be entered
+    std::vector<Errand> errands{};
+    dmLocationObject* FindHost(const dmWorld& world) const; // in which he arrives; null in space
     void Write(Storage& storage) const;
 };
 
@@ -79,7 +88,8 @@ public:
 
     void SendPlayer(PlayerJump jump);
     PlayerJump* FindJump(); // scripts find him there at once; null when his ship is lost: he stays
-    void RunOnceThere(std::string_view script);
+    void RunOnceThere(Errand errand);
+    void RunErrands(const PlayerJump& jump); // with the next update, each by itself
     std::optional<PlayerJump> pendingJump;
 
     // The camera of the film that a script shows; nothing when there is none.

@@ -8,7 +8,6 @@
 #include "objects/location.h"
 #include "people/characters.h"
 #include "player/ship_tarn.h"
-#include "world/interior.h"
 #include "world/location.h"
 #include "world/ship.h"
 #include "world/world.h"
@@ -54,18 +53,15 @@ bool RunningScenario::LeadPlayerOn() {
         return false;
     LeaveLocation();
     // Who arrives in something is where that is: it may be far from the place that was given.
-    const auto* const host = jump.arriveIn.empty()
-                                 ? nullptr
-                                 : dynamic_cast<const dmInterior*>(location->FindObject(jump.arriveIn));
-    // His wing would take him out of the dock again.
-    if (game.playerShip && (host || LosesLeader(*game.playerShip, *location, jump.position)))
+    const dmLocationObject* const host = jump.FindHost(*game.world);
+    if (game.playerShip && !host && LosesLeader(*game.playerShip, *location, jump.position))
         game.playerShip->GetAI().CancelAllTasks();
     PutAtPlace(*player, {*location, host ? host->CentrePosition() : jump.position, !host && jump.onGround});
     if (jump.onGround)
         player->LinearVelocity = player->AngularVelocity = {};
     game.requests.gate.clear(); // the one in which he was
     game.ChangeLocation(jump.arriveIn);
-    mission.RunOnceThere(jump.onArrival);
+    mission.RunErrands(jump);
     return true;
 }
 

@@ -4,10 +4,10 @@
 
 #include <algorithm>
 
-ScenarioTask& ScenarioTasks::Insert(std::unique_ptr<ScenarioTask> task) {
+ScenarioTask& ScenarioTasks::Insert(std::unique_ptr<ScenarioTask> task, std::size_t position) {
     ScenarioTask& added = *task;
     added.start = now - added.age;
-    const std::size_t position = std::min<std::size_t>(1, tasks.size());
+    position = std::min(position, tasks.size());
     tasks.insert(tasks.begin() + static_cast<std::ptrdiff_t>(position), std::move(task));
     if (running >= position)
         ++running;

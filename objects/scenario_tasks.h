@@ -40,11 +40,11 @@ private:
     double start = 0, age = 0, lastRun = 0;
 };
 
-// The first task stays first; of the others the newest runs first. A task may add tasks and remove others
-// while it runs; it ends itself with Finish and goes with the next update.
+// The first task stays first; of the others the newest runs first, unless it is given another position. A task
+// may add tasks and remove others while it runs; it ends itself with Finish and goes with the next update.
 class ScenarioTasks {
 public:
-    ScenarioTask& Insert(std::unique_ptr<ScenarioTask> task);
+    ScenarioTask& Insert(std::unique_ptr<ScenarioTask> task, std::size_t position = 1);
     void Remove(ScenarioTask& task);
 
     // An error of a script that a task runs ends here; the machine has shown it.

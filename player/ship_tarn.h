@@ -45,6 +45,7 @@ public:
     float GetDamageCoef() const override { return damageCoef; }
     float armourCoef = 2; // what hits it is divided by this
     float damageCoef = 1; // what it hits suffers so much more
+    static constexpr float LeastCoef = 0.001f;
 
     bool destroyed = false;
 

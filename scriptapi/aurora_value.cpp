@@ -24,7 +24,8 @@ N5cHandle GetAuroraPosition(Mission& mission) {
 // For a player on his way the light of the next place is meant.
 void TakeAlong(Mission& mission, const char* member, const N5cHandle& value) {
     if (mission.FindJump())
-        N5cHandle::New<N5cOnArrival>(&mission, std::string("scenario.aurora.") + member)->Assign(*value);
+        N5cHandle::New<N5cOnArrival>(&mission, std::string("scenario.aurora.") + member, Errand::Location)
+            ->Assign(*value);
 }
 
 bool SetAuroraPosition(Mission& mission, const N5cHandle& value) {

@@ -5,8 +5,8 @@
 #include "mission/mission.h"
 #include "mission/races.h"
 #include "objects/physics/body_frame.h"
-#include "player/ship_tarn.h"
 #include "scriptapi/scenario_functions.h"
+#include "scriptapi/whereabouts.h"
 #include "scriptapi/world_object.h"
 #include "world/ship.h"
 #include "world/track.h"
@@ -66,16 +66,16 @@ N5cHandle IsForward(RaceOwner& owner) {
     if (!ship)
         return ScriptNumber(1);
     const Track& track = *race->GetTrack();
-    const N5mVector heading = ToBody(track.GetOrientation(), ToWorld(ship->GetOrientation(), {0, 0, 1}));
-    return ScriptNumber(track.GetCourse().GetAlignment(track.ToCourse(ship->GetPosition()), heading) >= 0);
+    const Whereabouts where = Locate(*ship->GetDescription());
+    const N5mVector heading = ToBody(track.GetOrientation(), ToWorld(where.orientation, {0, 0, 1}));
+    return ScriptNumber(track.GetCourse().GetAlignment(track.ToCourse(where.position), heading) >= 0);
 }
 
 N5cHandle IsInTrack(RaceOwner& owner) {
     const QualificationRace* const race = owner.GetRace();
-    const ShipTarn* const player = owner.mission->game.playerShip;
-    return ScriptNumber(
-        race && player &&
-        race->GetTrack()->GetCourse().IsInside(race->GetTrack()->ToCourse(player->GetPosition())));
+    const Whereabouts where = LocatePlayer(*owner.mission);
+    return ScriptNumber(race && where.location == owner.record->location &&
+                        race->GetTrack()->GetCourse().IsInside(race->GetTrack()->ToCourse(where.position)));
 }
 
 // ---- Flags

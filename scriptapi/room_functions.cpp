@@ -6,6 +6,7 @@
 #include "player/ship_tarn.h"
 #include "scriptapi/object_members.h"
 #include "scriptapi/scenario_functions.h"
+#include "scriptapi/whereabouts.h"
 #include "stations/station_kinds.h"
 #include "world/interior.h"
 #include "world/location_system.h"
@@ -38,8 +39,9 @@ N5cHandle EnterInteriorRoom(Mission& mission, const Arguments& arguments) {
 }
 
 N5cHandle EnableRoomHere(Mission& mission, const Arguments& arguments) {
-    const Interior* const interior = mission.game.GetCurrentInterior();
-    if (dmInterior* record = interior ? interior->GetInteriorRecord() : nullptr)
+    const Whereabouts where = LocatePlayer(mission);
+    const Interior* const interior = where.isAhead ? nullptr : mission.game.GetCurrentInterior();
+    if (dmLocationObject* record = interior ? interior->GetInteriorRecord() : where.GetHostAhead())
         EnableRooms(*record, arguments.Text(0), arguments.Integer(1));
     return {};
 }

@@ -149,16 +149,13 @@ N5cHandle ReadFactor(Mission& mission) {
 }
 template <float ShipTarn::*Factor>
 void WriteFactor(Mission& mission, const N5cHandle& value) {
-    const auto number = value.GetFloat();
     if (ShipTarn* ship = mission.game.playerShip)
-        ship->*Factor = number > 0 ? number : 0.001f;
+        ship->*Factor = std::max(ShipTarn::LeastCoef, value.GetFloat());
 }
 
 N5cHandle IsInside(Mission& mission) {
-    const ShipTarn* const ship = mission.game.playerShip;
-    const Whereabouts where =
-        ship && ship->GetDescription() ? Locate(*ship->GetDescription()) : Whereabouts();
-    const bool isInside = where.isAhead ? where.port || where.dock : mission.game.innerObject != nullptr;
+    const Whereabouts where = LocatePlayer(mission);
+    const bool isInside = where.isAhead ? where.GetHostAhead() != nullptr : mission.game.innerObject != nullptr;
     return isInside ? MakeInteriorToken(mission) : ScriptNumber(0);
 }
 
@@ -297,11 +294,20 @@ constexpr ScenarioMember HiddenMembers[] = {
 };
 
 // They act on what lives around the player, or on his live ship: see N5cOnArrival.
-constexpr std::string_view SceneFunctions[] = {
-    "explosion",         "landExplosion", "starExplosion", "setLocation",    "objectFilm",
-    "enterInteriorRoom", "enableRoom",    "watchObject",   "initiateDialog", "conference",
+struct SceneMember {
+    std::string_view name;
+    Errand::Reach reach;
 };
-constexpr std::string_view SceneSettings[] = {"playerArmourCoef", "playerDamageCoef", "allowCameraSwitch"};
+constexpr SceneMember SceneFunctions[] = {
+    {"explosion", Errand::Location},  {"landExplosion", Errand::Location},
+    {"objectFilm", Errand::Location}, {"starExplosion", Errand::Location},
+    {"setLocation", Errand::Room},    {"enterInteriorRoom", Errand::Room},
+    {"watchObject", Errand::Player},  {"initiateDialog", Errand::Player},
+    {"conference", Errand::Player},
+};
+constexpr SceneMember SceneSettings[] = {{"playerArmourCoef", Errand::Player},
+                                         {"playerDamageCoef", Errand::Player},
+                                         {"allowCameraSwitch", Errand::Player}};
 
 class ScenarioMetatable final : public N5cBoundObject<MissionReference>, public N5cStorable {
 public:
@@ -325,13 +331,15 @@ public:
     void Store(Storage& storage) override { storage.WriteText("scenario"); }
 
 private:
-    bool TakeAlong(N5cResource& key, std::span<const std::string_view> names, N5cHandle& value) const {
+    bool TakeAlong(N5cResource& key, std::span<const SceneMember> waiting, N5cHandle& value) const {
         N5String name;
-        const bool waits = owner && owner->FindJump() && key.ToString(name) == ScriptResult::Success &&
-                           std::ranges::find(names, name.View()) != names.end();
-        if (waits)
-            value = N5cHandle::New<N5cOnArrival>(owner, "scenario." + std::string(name));
-        return waits;
+        if (!owner || !owner->FindJump() || key.ToString(name) != ScriptResult::Success)
+            return false;
+        const auto member = std::ranges::find(waiting, name.View(), &SceneMember::name);
+        if (member == waiting.end())
+            return false;
+        value = N5cHandle::New<N5cOnArrival>(owner, "scenario." + std::string(name), member->reach);
+        return true;
     }
 };
 

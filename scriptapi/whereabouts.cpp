@@ -3,11 +3,10 @@
 #include "engine/script/native.h"
 #include "engine/script/storage.h"
 #include "game/running_game.h"
-#include "mission/mission.h"
 #include "mission/placement.h"
 #include "objects/artificial_object.h"
+#include "player/ship_tarn.h"
 #include "scriptapi/world_object.h"
-#include "world/interior.h"
 #include "world/world.h"
 
 PlayerJump* FindJumpOf(const dmLocationObject& record) {
@@ -27,8 +26,7 @@ Whereabouts Locate(const dmLocationObject& record) {
         return where;
     where.isAhead = true;
     where.location = ahead;
-    auto* const host =
-        jump->arriveIn.empty() ? nullptr : dynamic_cast<dmInterior*>(ahead->FindObject(jump->arriveIn));
+    dmLocationObject* const host = jump->FindHost(*record.location->world);
     (host && host->kind == ObjectKind::Port ? where.port : where.dock) = host;
     where.position = host ? Locate(*host).position : jump->position;
     where.onGround = !host && jump->onGround;
@@ -37,11 +35,17 @@ Whereabouts Locate(const dmLocationObject& record) {
     return where;
 }
 
+Whereabouts LocatePlayer(const Mission& mission) {
+    const ShipTarn* const ship = mission.game.playerShip;
+    return ship && ship->GetDescription() ? Locate(*ship->GetDescription()) : Whereabouts();
+}
+
 // ---- What waits for the player
 
 ScriptResult N5cOnArrival::GetMemberRef(N5cResource& key, N5cHandle& place, bool) {
     place = N5cHandle::New<N5cOnArrival>(mission,
-                                         expression + "." + std::string(N5cHandle(&key, true).GetString()));
+                                         expression + "." + std::string(N5cHandle(&key, true).GetString()),
+                                         reach);
     return ScriptResult::Success;
 }
 
@@ -50,7 +54,7 @@ ScriptResult N5cOnArrival::Assign(N5cResource& value) {
         return ScriptResult::InvalidAssignment;
     Storage script;
     StoreScriptValue(*mission->game.vm, &value, script, expression, true);
-    mission->RunOnceThere(script.Text());
+    mission->RunOnceThere({std::string(script.Text()), reach});
     return ScriptResult::Success;
 }
 
@@ -63,6 +67,6 @@ ScriptResult N5cOnArrival::Call(N5cList& arguments) {
         script.WriteText(i ? ", " : "");
         StoreScriptValue(*mission->game.vm, arguments.At(i), script);
     }
-    mission->RunOnceThere(script.WriteText(");\n").Text());
+    mission->RunOnceThere({std::string(script.WriteText(");\n").Text()), reach});
     return FinishScriptCall(ScriptResult::Success, {});
 }

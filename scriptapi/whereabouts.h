@@ -3,13 +3,12 @@
 #include "engine/core/quaternion.h"
 #include "engine/core/weak.h"
 #include "engine/script/handle.h"
+#include "mission/mission.h"
 
 #include <string>
 
-class Mission;
 class dmLocation;
 class dmLocationObject;
-struct PlayerJump;
 
 // Where something is for scripts: everybody asks here. A jump takes the player on with the next frame, but
 // for whatever runs until then he is there already. Nothing there has come to life yet, and its ground counts
@@ -23,24 +22,28 @@ struct Whereabouts {
     dmLocationObject* port = nullptr; // on which he arrives
     dmLocationObject* dock = nullptr; // in which he does
 
-    bool RestsAhead() const { return isAhead && (onGround || port || dock); }
+    dmLocationObject* GetHostAhead() const { return port ? port : dock; }
+    bool RestsAhead() const { return isAhead && (onGround || GetHostAhead()); }
 };
 Whereabouts Locate(const dmLocationObject& record);
+Whereabouts LocatePlayer(const Mission& mission); // nowhere without a ship
 PlayerJump* FindJumpOf(const dmLocationObject& record); // to lead him elsewhere; null for all who are there
 
 // What is asked of the scene around a player on his way waits until he is there: the last one goes. It stands
 // for the function, or the member to be assigned, that the expression names.
 class N5cOnArrival final : public N5cResource {
 public:
-    N5cOnArrival(WeakReference<Mission> mission, std::string expression)
+    N5cOnArrival(WeakReference<Mission> mission, std::string expression, Errand::Reach reach)
         : mission(std::move(mission))
-        , expression(std::move(expression)) {}
+        , expression(std::move(expression))
+        , reach(reach) {}
     ScriptResult GetMemberRef(N5cResource& key, N5cHandle& place, bool create) override;
     ScriptResult Assign(N5cResource& value) override;
     ScriptResult Call(N5cList& arguments) override;
-    N5cHandle Clone() override { return N5cHandle::New<N5cOnArrival>(mission, expression); }
+    N5cHandle Clone() override { return N5cHandle::New<N5cOnArrival>(mission, expression, reach); }
 
 private:
     const WeakReference<Mission> mission;
     const std::string expression;
+    const Errand::Reach reach;
 };

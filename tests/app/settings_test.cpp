@@ -54,14 +54,12 @@ TEST_F(WholeGame, PutsAProfileIntoForce) {
     }
 }
 
-TEST_F(WholeGame, HandsTheDifficultyToTheMission) {
+TEST_F(WholeGame, GivesTheDifficultyToTheShip) {
     WriteProfile(*game, "Game", "Difficulty", "2");
     WriteProfileString("tarn.ini", "Difficulty", "Armor2", "0.5");
-    game->vm->RunString("scenario = {};");
     game->ApplyDifficulty();
-    const N5cHandle scenario = game->vm->GetGlobalTable().Member("scenario");
-    EXPECT_EQ(scenario.Member("playerArmourCoef").GetNumber(), 0.5);
-    EXPECT_EQ(scenario.Member("playerDamageCoef").GetNumber(), 1);
+    EXPECT_EQ(game->playerShip->armourCoef, 0.5f);
+    EXPECT_EQ(game->playerShip->damageCoef, 1);
 }
 
 TEST(Details, AreBitsAndPairsOfBits) {

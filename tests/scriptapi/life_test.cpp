@@ -120,7 +120,13 @@ TEST_F(Life, ScriptsGoOnWhereTheyHaveSentThePlayer) {
     Run("scenario.aurora.position = p.position; with (scenario.aurora) visible = 1; "
         "scenario.playerArmourCoef = 3; scenario.explosion(p.position, 9);"
         "scenario.conference({{scenario.addCharacter('Mara'), 'Hello'}}, 'Greeting');");
-    const std::string waiting = mission->pendingJump->onArrival;
+    const auto errands = [&] {
+        std::string all;
+        for (const Errand& errand : mission->pendingJump->errands)
+            all += errand.statement;
+        return all;
+    };
+    const std::string waiting = errands();
     EXPECT_EQ(waiting, "scenario.aurora.position = vector(0,0,5000);\nscenario.aurora.visible = 1;\n"
                        "scenario.playerArmourCoef = 3;\n"
                        "scenario.explosion(vector(0,0,5000), 9);\n"
@@ -129,9 +135,11 @@ TEST_F(Life, ScriptsGoOnWhereTheyHaveSentThePlayer) {
     EXPECT_FALSE(game->FindTask<MegaExplosion>()) << "it would go off where he has been";
     EXPECT_NE(Save().find(waiting), std::string::npos);
     game->vm->RunString(waiting.c_str());
-    EXPECT_EQ(mission->pendingJump->onArrival, waiting + waiting);
+    EXPECT_EQ(errands(), waiting + waiting);
     Run("scenario.jump('Terna', vector(0, 0, 5000), false, 0, 'Harbour', 0, 'Barge');"
         "p.weapons.add('Gun', 'primary');");
+    EXPECT_EQ(errands().find("explosion"), std::string::npos) << "he never comes to where it was to be";
+    EXPECT_NE(errands().find("playerArmourCoef"), std::string::npos) << "that is his, wherever he is";
     Check({{"p.ship_type", "Barge"}, {"p.weapons.count", "1"}, {"p.landed", "0"}, {"p.docking", "2"}});
     Run("scenario.jump('Terna', vector(0, 0, 5000), false, 0, 'Scout');"); // nobody can get into that
     Check({{"scenario.interior", "0"}, {"p.docking", "0"}, {"p.position", "0 0 5000"}});
