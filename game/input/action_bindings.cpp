@@ -138,18 +138,18 @@ void ActionBindings::Call(int action, std::uint32_t flags, float value, int extr
 }
 
 // An action may have a key and a button, and a file of keys may give it more: the last one lets it go.
-void ActionBindings::OnInput(int action, bool pressed, float value, std::uint32_t flags) {
+void ActionBindings::OnInput(int action, bool pressed, float value, std::uint32_t flags, int extra) {
     if (pressed || !IsHeld(action))
-        OnButton(action, pressed, value, flags);
+        OnButton(action, pressed, value, flags, extra);
 }
 
-void ActionBindings::OnButton(int action, bool pressed, float value, std::uint32_t flags) {
+void ActionBindings::OnButton(int action, bool pressed, float value, std::uint32_t flags, int extra) {
     if (action == Action::ModifyKey)
         modifierHeld = pressed;
     if (action == Action::ModifyKey_LAlt)
         secondModifierHeld = pressed;
     if (GetActionFlags(action) & (pressed ? TakesPress : TakesRelease))
-        Call(action, flags | (pressed ? ActionPressed : ActionReleased), value);
+        Call(action, flags | (pressed ? ActionPressed : ActionReleased), value, extra);
 }
 
 void ActionBindings::OnMouseMove(std::uint32_t axis, float value) {
@@ -212,11 +212,11 @@ void ActionBindings::OnHat(int hat, std::int32_t reading) {
     int& last = lastHatDirection[hat];
     const auto action = [&](int direction) { return slots.joystick[HatEvent(hat, direction)].positive; };
     if (last != -1)
-        Call(action(last), ActionReleased, 0, last);
+        OnInput(action(last), false, 0, 0, last);
     if (ReadHat(reading) < 0)
         return;
     last = ReadHat(reading);
-    Call(action(last), ActionPressed, 0, last);
+    OnInput(action(last), true, 0, 0, last);
 }
 
 void ActionBindings::LetGo() {

@@ -128,8 +128,8 @@ private:
     void OnEvent(std::uint32_t type, std::int32_t index, float value);
     std::vector<int> FindHeldActions() const; // one may be there twice
     const char* GetKeyOrMouseName(int action) const;
-    void OnInput(int action, bool pressed, float value, std::uint32_t flags = 0);
-    void OnButton(int action, bool pressed, float value, std::uint32_t flags = 0);
+    void OnInput(int action, bool pressed, float value, std::uint32_t flags = 0, int extra = 0);
+    void OnButton(int action, bool pressed, float value, std::uint32_t flags = 0, int extra = 0);
     void OnMouseMove(std::uint32_t axis, float value);
     void OnAxis(int event, float value, std::uint32_t flags = 0);
     void TellStrength(int event, int negative, float place, std::uint32_t flags);

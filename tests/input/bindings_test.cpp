@@ -67,6 +67,16 @@ TEST(Bindings, TurnEventsIntoActions) {
     }
 }
 
+// Else it would switch a shield off again as it is let go.
+TEST(Bindings, AHatIsLikeFourButtons) {
+    ActionBindings bindings;
+    constexpr int hatUp = 12, hatRight = 14;
+    ASSERT_TRUE(bindings.BindJoystickEvent(hatUp, Action::UseShield, 0, 0));
+    ASSERT_TRUE(bindings.BindJoystickEvent(hatRight, Action::ModifyKey, 0, 0));
+    EXPECT_EQ(Play(bindings, {{Hat0, 0}, {Hat0, -1}, {Hat0, 9000}, {KeyDown, KeyF}, {Hat0, -1}}),
+              "50:2:0:0 132:66:0:2 81:66:0:0 132:4:0:2 ");
+}
+
 TEST(Bindings, AStickThatJumpsOverItsMiddleIsLetGo) {
     ActionBindings bindings;
     ASSERT_TRUE(bindings.BindJoystickEvent(3, Action::Engine_Fwd, 1, 0));
