@@ -154,10 +154,11 @@ bool SelectTarget(ShipTarn& ship, TargetKey key) {
     Choice nearest, next;
     const TVector<double> post = ship.sight.FindPost().place;
     const double refused = key == TargetKey::Enemy ? FindRefused(ship, post) : -1;
-    const auto offer = [&](dmLocationObject& record, int part, const TVector<double>& position) {
+    const auto offer = [&](dmLocationObject& record, const TVector<double>& position,
+                           int part = MultitargetObject::None, bool isDestroyed = false) {
         const double away = (position - post).LengthSquared();
         nearest.Offer(&record, part, away);
-        if (away > refused)
+        if (away > refused && !isDestroyed)
             next.Offer(&record, part, away);
     };
     ForEachKnown(ship, [&](LiveObject& object, dmLocationObject& record) {
@@ -165,10 +166,10 @@ bool SelectTarget(ShipTarn& ship, TargetKey key) {
             return;
         if (key == TargetKey::EnemyPart)
             ForEachPart(object, [&](int part, const MultitargetObject::TargetPoint& point) {
-                offer(record, part, point.position);
+                offer(record, point.position, part, point.destroyed);
             });
         else
-            offer(record, MultitargetObject::None, object.GetPosition());
+            offer(record, object.GetPosition());
     });
     Select(next.record ? next : nearest);
     return nearest.record != nullptr;

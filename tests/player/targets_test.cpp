@@ -133,6 +133,8 @@ TEST_F(Seat, ChoosesTargetsAndTheirParts) {
     cruiser.parts[1].destroyed = true;
     ship.sight.Aim(Frame);
     EXPECT_GT((ship.sight.GetTarget().ResolvePoint() - cruiser.parts[1].position).Length(), 1);
+    SelectTarget(ship, TargetKey::EnemyPart);
+    EXPECT_EQ(selected(), Selection(station, 0)) << "the nearest one that stands";
     SelectWorldObject(nullptr);
 }
 
