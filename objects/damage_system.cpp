@@ -2,6 +2,7 @@
 
 #include "engine/core/ini_cache.h"
 #include "engine/render/node.h"
+#include "objects/damage_effects.h"
 #include "objects/live_object.h"
 #include "objects/named_parts.h"
 #include "world/damage_node.h"
@@ -151,6 +152,14 @@ template <class Do>
 void DamageSystem::ForEachEffect(Do action) {
     for (const auto& node : nodes)
         node->ForEach<Effect>(action);
+}
+
+bool DamageSystem::HasLost(const N5mVector& point) const {
+    bool isLost = false;
+    ForEachActive([&, nearest = FindNearestNode(point)](const Effect& effect) {
+        isLost |= effect.node->GetIndex() == nearest && dynamic_cast<const BreakPart*>(&effect);
+    });
+    return isLost;
 }
 
 void DamageSystem::Update(float time) {

@@ -156,6 +156,7 @@ public:
 
     // The node that a hit goes to: large ones draw it from further away. 0 without nodes.
     int FindNearestNode(const N5mVector& point) const;
+    bool HasLost(const N5mVector& point) const; // what was there has broken off, with the node next to it
     // The nearest one that is accepted; the nearest of all when none is.
     int FindNearestNodeIf(const N5mVector& point, const std::function<bool(const Node&)>& accepts) const;
 

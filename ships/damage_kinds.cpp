@@ -89,6 +89,7 @@ N5tNode* ExplodePart::FindPart() const {
 
 void ExplodePart::SwitchOn(const N5mVector& hitPoint) {
     Ship& ship = GetShip(*this);
+    ship.GetParts().damage.isReshaped = true;
     if (!IsNews(ship) || !part)
         return;
     constexpr float speed = 30, size = 6; // metres per second, metres
@@ -96,6 +97,8 @@ void ExplodePart::SwitchOn(const N5mVector& hitPoint) {
     MegaExplosion::Start(ship.game, place, size, ship.GetVelocity());
     ship.ThrowPieces(part, speed);
 }
+
+void ExplodePart::SwitchOff() { GetShip(*this).GetParts().damage.isReshaped = true; }
 
 // ---- Lights
 

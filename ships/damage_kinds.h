@@ -28,6 +28,7 @@ private:
 class ExplodePart : public BreakPart {
 public:
     void SwitchOn(const N5mVector& hitPoint) override;
+    void SwitchOff() override;
 
 private:
     N5tNode* FindPart() const override;

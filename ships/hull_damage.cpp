@@ -114,6 +114,17 @@ void HullDamage::PutOutFires() {
         system.GetNode(i).ForEach<DamageParticles>([](DamageParticles& fire) { fire.PutOut(); });
 }
 
+// Not at once: the solver may be pushing the ship by one of them.
+void HullDamage::FitCollisionPoints() {
+    const Ship::Prototype* const type = ship.GetType();
+    if (!std::exchange(isReshaped, false) || !type)
+        return;
+    ship.GetCollisionPoints().Clear();
+    for (const N5mVector& point : type->collisionPoints)
+        if (!system.HasLost(point))
+            ship.GetCollisionPoints().Add(point);
+}
+
 // ---- Hits
 
 void HullDamage::Hit(int node, const N5mVector& point, float damage, float energyShare) {

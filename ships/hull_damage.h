@@ -26,6 +26,7 @@ public:
     void Wear(int node, float damage);          // of the armour
     void RepairAll();
     void PutOutFires();
+    void FitCollisionPoints(); // once a frame: what has broken off bumps into nothing
     void PostHitEvent();
 
     // While it lives, the ship suffers from what it has met.
@@ -52,6 +53,7 @@ public:
     DamageSystem system;
     float hull = 0;                  // damage
     bool isNews = true;              // what is done to it; else it was done before the ship was seen
+    bool isReshaped = false;         // a part has broken off since the last frame, or is back
     LiveObjectPointer lastAttacker;  // while a hit is dealt with
     const Collidable* met = nullptr; // in a crash, while that is dealt with
     LiveObjectPointer destroyer;     // of a ship that has exploded

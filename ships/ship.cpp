@@ -79,6 +79,7 @@ void Ship::Update() {
     WeakenTurning(time);
     parts->pilot.Update();
     parts->damage.system.Update(time);
+    parts->damage.FitCollisionPoints();
     parts->fires.Update(time);
 }
 

@@ -1,3 +1,4 @@
+#include "objects/physics/body_frame.h"
 #include "ships/ship_fires.h"
 #include "tests/ships/fleet.h"
 #include "weaponry/weapons.h"
@@ -284,4 +285,48 @@ TEST_F(Armour, SmokesForAsManySecondsAsItsSpeedSays) {
     emitter.SetEnabled(false);
     EXPECT_TRUE(wait(1.8f));
     EXPECT_FALSE(wait(1.5f));
+}
+
+TEST_F(Armour, BumpsIntoNothingWithAWingThatHasBrokenOff) {
+    struct Wall : Collidable { // on the left
+        bool TestSegment(const TVector<double>& start, const TVector<double>& end, RayHit& hit,
+                         CollisionKinds) override {
+            if (end.x > -5 || start.z > 0 || end.z <= 0)
+                return false;
+            hit.collidable = this;
+            hit.point = start + (end - start) * (start.z / (start.z - end.z));
+            hit.normal = {0, 0, -1};
+            return true;
+        }
+    } wall;
+    solver.AddCollidable(&wall);
+    dmShip& winged = AddRecord(
+        AddType("winged", "[Ship]\nDimentionsX=16\nDimentionsY=4\nDimentionsZ=20\n"
+                          "Point0X=0\nPoint0Y=0\nPoint0Z=10\nPoint1X=-8\nPoint1Y=0\nPoint1Z=0\n"
+                          "[Damage]\nHull=1000\nNode0PositionX=0\nNode0PositionY=0\nNode0PositionZ=0\n"
+                          "Node0Radius=3\nNode0Armour=100\n"
+                          "Node1PositionX=-6\nNode1PositionY=0\nNode1PositionZ=0\n"
+                          "Node1Radius=3\nNode1Armour=20\nNode1Effect=part\n"));
+    Ship* flier = &AddShip(winged);
+    const auto isTurned = [&] {
+        flier->SetPosition({0, Height, -100});
+        Fly(2); // until it is still again
+        flier->SetPosition({0, Height, -0.5});
+        flier->SetOrientation({});
+        for (int frame = 0; frame < 20; ++frame) {
+            flier->GetEngine(FwdPlanetary).current = 1;
+            Fly(Frame);
+        }
+        return std::abs(ToWorld(flier->GetOrientation(), {0, 0, 1}).x) > 0.01f;
+    };
+    EXPECT_TRUE(isTurned());
+    flier->SetNodeArmourDamage(1, 30);
+    EXPECT_FALSE(isTurned());
+    flier->Repair();
+    EXPECT_TRUE(isTurned());
+    flier->SetNodeArmourDamage(1, 30);
+    game.RemoveTask(flier);
+    flier = &AddShip(winged); // as from a saved game
+    EXPECT_FALSE(isTurned());
+    solver.RemoveCollidable(&wall);
 }
