@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 // ---- What both have in common
 
@@ -33,7 +34,9 @@ void MoveTask::PostEnd() const {
 // What stands on the ground stays there, at the height that the place has above it.
 void MoveTask::PutAt(dmLocationObject& record, const TVector<double>& place) {
     const int onGround = record.OnGround;
+    const TVector<double> before = record.CentrePosition();
     SetCentrePosition(record, place);
+    TakeGuestsAlong(record, before, record.Orientation);
     record.OnGround = onGround;
     LiveObject* const live = FindObjectByDescription(record);
     if (onGround)
@@ -55,7 +58,8 @@ N5mQuaternion MoveTask::GetOrientation(const dmLocationObject& record) {
 }
 
 void MoveTask::SetOrientation(dmLocationObject& record, const N5mQuaternion& orientation) {
-    record.Orientation = orientation;
+    const N5mQuaternion before = std::exchange(record.Orientation, orientation);
+    TakeGuestsAlong(record, record.CentrePosition(), before);
     if (LiveObject* live = FindObjectByDescription(record))
         live->SetOrientation(orientation);
 }

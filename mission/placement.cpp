@@ -1,5 +1,8 @@
 #include "mission/placement.h"
 
+#include "objects/object_reference.h"
+#include "objects/physics/body_frame.h"
+#include "world/location.h"
 #include "world/location_object.h"
 #include "world/position.h"
 #include "world/ship.h"
@@ -16,6 +19,22 @@ void SetCentrePosition(dmLocationObject& record, const TVector<double>& point) {
         return;
     record.Latitude = place.Latitude;
     record.Longitude = place.Longitude;
+}
+
+void TakeGuestsAlong(const dmLocationObject& site, const TVector<double>& from, const N5mQuaternion& turn) {
+    if (!site.location || FindObjectByDescription(site))
+        return;
+    N5mQuaternion turned;
+    turn.Inverse(turned).MultiplyInPlace(site.Orientation);
+    for (std::uint32_t i = 0; i < site.location->GetObjectCount(); ++i) {
+        auto* const guest = dynamic_cast<dmShip*>(site.location->GetObject(i));
+        if (!guest || guest->StandsOn != site.Name)
+            continue;
+        const N5mVector place = ToBody(turn, (guest->CentrePosition() - from).ToFloat());
+        SetCentrePosition(*guest, site.CentrePosition() + Widen(ToWorld(site.Orientation, place)));
+        guest->StandsOn = site.Name;
+        guest->Orientation.MultiplyInPlace(turned);
+    }
 }
 
 N5mMatrix RadialFrame(const TVector<double>& point) {

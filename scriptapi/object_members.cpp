@@ -4,6 +4,7 @@
 #include "engine/script/vectors.h"
 #include "game/running_game.h"
 #include "mission/live_objects.h"
+#include "mission/placement.h"
 #include "objects/artificial_object.h"
 #include "objects/physics/body_frame.h"
 #include "player/ship_tarn.h"
@@ -55,7 +56,9 @@ void SetOrientation(Record& record, const N5cHandle& value) {
     if (!matrix)
         throw N5cException("object.orientation requires matrix");
     KeepChange(record);
+    const N5mQuaternion before = record.Orientation;
     record.Orientation.FromMatrix(matrix->matrix);
+    TakeGuestsAlong(record, record.CentrePosition(), before);
     if (LiveObject* object = FindObjectByDescription(record))
         object->SetOrientation(record.Orientation);
 }

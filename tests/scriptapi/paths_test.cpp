@@ -1,3 +1,4 @@
+#include "mission/placement.h"
 #include "objects/physics/body_frame.h"
 #include "tests/scriptapi/small_world.h"
 
@@ -78,6 +79,27 @@ TEST_F(Paths, LeadObjectsAndTellWhenTheyEnd) {
     Pass(1);
     EXPECT_EQ(mission->tasks.GetCount(), 0u);
     EXPECT_EQ(Get("h.move(vector(0, 0, 0), way)"), NoMember);
+}
+
+// The player is elsewhere, or they would be alive and go along by themselves.
+TEST_F(Paths, AreThoseOfShipsThatStandOnWhateverIsMoved) {
+    const dmLocationObject& below = *game->world->FindObject("Far Gate");
+    auto& guest = dynamic_cast<dmShip&>(*game->world->FindObject("Hermit"));
+    const TVector<double> deck{30, -200, 10};
+    SetCentrePosition(guest, below.CentrePosition() + deck);
+    guest.StandsOn = below.Name;
+    const N5mVector place = ToBody(below.Orientation, deck.ToFloat()),
+                    nose = ToBody(below.Orientation, ToWorld(guest.Orientation, {0, 0, 1}));
+    for (const char* way :
+         {"position = vector(0, 5000, 0)", "setOrbitPosition(vector(7000, 100, -3000))",
+          "orientation = scenario.playerShip.orientation", "moveto(vector(0, 0, 9000), 1)"}) {
+        Run(std::string("scenario.findObject('Far Gate').") + way + ";");
+        Pass(1.2);
+        const TVector<double> apart = guest.CentrePosition() - below.CentrePosition();
+        EXPECT_LT((ToBody(below.Orientation, apart.ToFloat()) - place).Length(), 0.1f) << way;
+        const N5mVector ahead = ToBody(below.Orientation, ToWorld(guest.Orientation, {0, 0, 1}));
+        EXPECT_LT((ahead - nose).Length(), 0.001f) << way;
+    }
 }
 
 TEST_F(Paths, ComeBackFromASavedGame) {
