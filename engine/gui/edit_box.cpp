@@ -3,6 +3,7 @@
 #include "engine/gui/keyboard.h"
 
 #include <algorithm>
+#include <utility>
 
 N5wEditBox::N5wEditBox(int identifier, const char* name, const N5wRectangle& place,
                        const N5wRectangle& textPlace, N5fFont* font, DWORD textColour,
@@ -19,6 +20,7 @@ N5wEditBox::N5wEditBox(int identifier, const char* name, const N5wRectangle& pla
 
 void N5wEditBox::SetText(std::string_view newText) {
     text = newText.substr(0, LongestText);
+    presses.clear();
     caret = text.size();
     firstVisible = visibleCount = 0;
     ScrollToCaret();
@@ -119,18 +121,19 @@ void N5wEditBox::OnLeftButtonUp(float, float) { state &= ~DWORD(Pressed); }
 // ---- Keys
 
 int N5wEditBox::OnKeyDown(int scanCode, int) {
-    const std::size_t key = static_cast<std::size_t>(scanCode) % shiftedKeys.size();
-    pressedKeys.set(key);
     if (IsShift(scanCode))
-        heldShifts.set(key);
+        heldShifts.set(static_cast<std::size_t>(scanCode));
     else
-        shiftedKeys.set(key, heldShifts.any());
+        presses.push_back({scanCode, heldShifts.any()});
     return 0;
 }
 
 int N5wEditBox::OnKeyUp(int scanCode, int) {
     if (IsShift(scanCode))
         heldShifts.reset(static_cast<std::size_t>(scanCode));
+    bool isTyped = false;
+    for (const Press& press : std::exchange(presses, {}))
+        isTyped |= Type(press) && press.scanCode == scanCode;
     switch (scanCode) {
     case 14: // Backspace
         if (caret > 0)
@@ -156,19 +159,16 @@ int N5wEditBox::OnKeyUp(int scanCode, int) {
             text.erase(caret, 1);
         break;
     default:
-        if (!Type(scanCode))
-            return 0;
+        return isTyped;
     }
     ScrollToCaret();
     return 1;
 }
 
-bool N5wEditBox::Type(int scanCode) {
-    const std::size_t key = static_cast<std::size_t>(scanCode) % shiftedKeys.size();
-    const char letter = GetLetterOfKey(scanCode, shiftedKeys[key]);
-    if (letter == 0 || !pressedKeys[key])
+bool N5wEditBox::Type(const Press& press) {
+    const char letter = GetLetterOfKey(press.scanCode, press.isShifted);
+    if (letter == 0)
         return false;
-    pressedKeys.reset(key);
     if (text.size() >= LongestText)
         return true;
     if (inserting || caret == text.size())
@@ -176,5 +176,6 @@ bool N5wEditBox::Type(int scanCode) {
     else
         text[caret] = letter;
     ++caret;
+    ScrollToCaret();
     return true;
 }

@@ -34,7 +34,11 @@ public:
     }
 
 private:
-    bool Type(int scanCode);
+    struct Press {
+        int scanCode;
+        bool isShifted;
+    };
+    bool Type(const Press& press); // false when that isn't a letter
     static bool IsShift(int scanCode) { return scanCode == 42 || scanCode == 54; }
     void ScrollToCaret();
     std::string_view GetVisibleText() const;
@@ -50,9 +54,11 @@ private:
     std::size_t caret = 0;
     std::size_t firstVisible = 0, visibleCount = 0;
     bool inserting = true; // or overwriting
-    // A letter appears when its key is released, perhaps after Shift: what counts is how it was pressed. Who
-    // held it before the box was there, to fly by it, say, types nothing.
-    std::bitset<256> heldShifts, shiftedKeys, pressedKeys;
+    // Letters appear when a key is released. Quick fingers have pressed the next one by then, or let go of
+    // Shift: what counts is how they were pressed, and in which order. Who held a key before the box was
+    // there, to fly by it, say, types nothing.
+    std::bitset<256> heldShifts;
+    std::vector<Press> presses; // since the last release
     EffectHolder caretEffect;
     D3DMATERIAL9 caretMaterial;
     N5wStrip caretQuad;

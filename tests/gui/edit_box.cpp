@@ -49,6 +49,11 @@ TEST_F(EditBox, IsEditedByKeys) {
         box->OnKeyUp(key, 0);
     Type({A});
     EXPECT_EQ(box->GetText(), "Aa");
+    for (const int key : {B, A})
+        box->OnKeyDown(key, 0);
+    for (const int key : {A, B}) // or of the second letter
+        box->OnKeyUp(key, 0);
+    EXPECT_EQ(box->GetText(), "Aaba");
 
     box->SetText(std::string(200, 'X'));
     box->OnKeyDown(A, 0);
