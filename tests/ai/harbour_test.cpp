@@ -2,8 +2,6 @@
 #include "objects/physics/sphere_tests.h"
 #include "stations/station_kinds.h"
 #include "tests/ai/space.h"
-#include "world/station.h"
-#include "world/station_info.h"
 
 // Ships come to stations, one after the other.
 
@@ -65,18 +63,7 @@ protected:
         return Open<Object>(std::make_unique<dmPort>());
     }
     Exterior& OpenDock() {
-        EXPECT_TRUE(
-            File("dock.ini", "wb")
-                .Write("[CheckPoints]\nCheckPoint0X=0\nCheckPoint0Y=0\nCheckPoint0Z=0\nCheckPoint0Radius=20\n"
-                       "CheckPoint1X=0\nCheckPoint1Y=0\nCheckPoint1Z=-100\nCheckPoint1Radius=20\n"
-                       "CheckPoint2X=0\nCheckPoint2Y=0\nCheckPoint2Z=-400\nCheckPoint2Radius=40\n"));
-        auto type = std::make_unique<dmStationInfo>();
-        type->Name = "dock";
-        type->Model = "dock.ini";
-        auto record = std::make_unique<dmStation>();
-        record->typeRecord = type.get();
-        world.AddEquipment(std::move(type));
-        Exterior& station = Open<Exterior>(std::move(record));
+        Exterior& station = Open<Exterior>(MakeDock({{0, 20}, {100, 20}, {400, 40}}));
         EXPECT_EQ(station.GetCheckPoints().size(), 3u);
         return station;
     }

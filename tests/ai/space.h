@@ -8,6 +8,8 @@
 #include "stations/station_kinds.h"
 #include "tests/ai/orders.h"
 #include "tests/ships/fleet.h"
+#include "world/station.h"
+#include "world/station_info.h"
 
 #include <cmath>
 
@@ -144,6 +146,25 @@ protected:
             object->Load({});
         object->SetPosition(at);
         return *object;
+    }
+
+    // The record of a station with a way in. Of each check point: how far before the station, how wide.
+    std::unique_ptr<dmStation> MakeDock(std::initializer_list<std::pair<int, int>> checkPoints) {
+        std::string points = "[CheckPoints]\n";
+        int number = 0;
+        for (const auto& [away, radius] : checkPoints) {
+            const std::string point = "CheckPoint" + std::to_string(number++);
+            points += point + "X=0\n" + point + "Y=0\n" + point + "Z=-" + std::to_string(away) + "\n" +
+                      point + "Radius=" + std::to_string(radius) + "\n";
+        }
+        EXPECT_TRUE(File("dock.ini", "wb").Write(points));
+        auto type = std::make_unique<dmStationInfo>();
+        type->Name = "dock";
+        type->Model = "dock.ini";
+        auto record = std::make_unique<dmStation>();
+        record->typeRecord = type.get();
+        world.AddEquipment(std::move(type));
+        return record;
     }
 
     void FlyAt(

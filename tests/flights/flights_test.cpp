@@ -3,8 +3,6 @@
 #include "tests/ai/space.h"
 #include "tests/flights/worlds.h"
 #include "tests/support/settings.h"
-#include "world/station.h"
-#include "world/station_info.h"
 
 #include <functional>
 #include <iostream>
@@ -239,6 +237,7 @@ protected:
         Class& ship = AddShip<Class>(AddRecord(*type, name));
         ship.SetPosition(at);
         ship.SetOrientation(Face(nose, at));
+        ship.GetParts().air.MeasureHeight(); // there, and not where its record says
         return ship;
     }
 
@@ -259,20 +258,7 @@ protected:
     }
 
     void OpenDock() {
-        std::string points = "[CheckPoints]\n";
-        for (const auto& [number, away, radius] : {std::tuple{0, 500, 20}, {1, 800, 20}, {2, 1100, 40}}) {
-            const std::string point = "CheckPoint" + std::to_string(number);
-            points += point + "X=0\n" + point + "Y=0\n" + point + "Z=-" + std::to_string(away) + "\n" +
-                      point + "Radius=" + std::to_string(radius) + "\n";
-        }
-        EXPECT_TRUE(File("dock.ini", "wb").Write(points));
-        auto type = std::make_unique<dmStationInfo>();
-        type->Name = "dock";
-        type->Model = "dock.ini";
-        auto record = std::make_unique<dmStation>();
-        record->typeRecord = type.get();
-        world.AddEquipment(std::move(type));
-        OpenGoal<Station>(std::move(record)).SetCheckPointsEnabled(true);
+        OpenGoal<Station>(MakeDock({{500, 20}, {800, 20}, {1100, 40}})).SetCheckPointsEnabled(true);
     }
 
     void OpenPort() {
