@@ -194,13 +194,12 @@ bool KeysListBox::BindJoystickEvent(int event, int negative, int type) {
 bool KeysListBox::Refill(bool changed, int owner) {
     if (!changed)
         return false;
-    loser.clear();
+    losers.clear();
     for (const Row& row : rows)
         if (row.action != Action::None && row.action != owner && !FindCombination(row.action) &&
-            loser.empty() &&
             (row.key->GetText() != DescribeKey(row.action) ||
              row.joystick->GetText() != DescribeJoystick(row.action)))
-            loser = row.title->GetText();
+            losers += (losers.empty() ? "" : ", ") + row.title->GetText();
     Fill();
     return true;
 }

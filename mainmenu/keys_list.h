@@ -23,7 +23,7 @@ public:
     bool BindMouseEvent(int event, int negative);
     bool BindJoystickEvent(int event, int negative, int type);
     void ForgetClicks();
-    const std::string& GetLoser() const { return loser; } // the action that had the last new input
+    const std::string& GetLosers() const { return losers; } // the actions that had the last new input
 
     void OnDraw() override;
     void OnCommand(std::intptr_t command) override;
@@ -56,5 +56,5 @@ private:
     std::vector<Row> rows;
     float rowHeight, rowSpace;
     int keyAction = -1, joystickAction = -1; // one of them was clicked last
-    std::string loser;                       // its title
+    std::string losers;                      // their titles
 };

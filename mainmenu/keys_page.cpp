@@ -35,7 +35,7 @@ KeysPage::KeysPage(Menu& menu, MenuKit& kit)
                            [this](int action) { AskForInput(action); });
     MenuBuilder::Outline(*keys);
     window->AddChild(keys);
-    loser = build.AddText("loser_", "", MenuSelectedColour);
+    losers = build.AddText("loser_", "", MenuSelectedColour);
     MakeQuestion();
 }
 
@@ -80,13 +80,13 @@ void KeysPage::ReloadKeyBindings() {
 
 void KeysPage::ShowBindings() {
     keys->Fill();
-    loser->SetText("");
+    losers->SetText("");
 }
 
 void KeysPage::AskForInput(int action) {
     const char* title = game.actionBindings->GetActionTitle(action);
     questionText->SetText(FillIn(questionFormat, title ? title : ""));
-    loser->SetText("");
+    losers->SetText("");
     question->Show();
     game.actionBindings->BeginAxisCapture();
 }
@@ -104,8 +104,8 @@ void KeysPage::OnFrameDrawn() {
     else if (!keys->BindKey(input.scanCode) && !keys->BindMouseEvent(input.mouseEvent, input.negative) &&
              !keys->BindJoystickEvent(input.joystickEvent, input.negative, input.joystickType))
         return;
-    else if (!keys->GetLoser().empty())
-        loser->SetText(FillIn(Localise("menu_keys_loser"), keys->GetLoser()));
+    else if (!keys->GetLosers().empty())
+        losers->SetText(FillIn(Localise("menu_keys_loser"), keys->GetLosers()));
     question->Hide();
     if (input.scanCode < 0 || !game.inputSystem->GetHeld().keys[static_cast<std::size_t>(input.scanCode)])
         N5wSetFocus(window); // no release is still to come

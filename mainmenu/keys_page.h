@@ -21,7 +21,7 @@ private:
     void AskForInput(int action);
 
     KeysListBox* keys;
-    N5wText* loser;            // the action from which the last new input was taken
+    N5wText* losers;           // the actions from which the last new input was taken
     N5wExpertWindow* question; // "Press a key for ..."
     N5wText* questionText;
     std::string questionFormat; // with %s for the action
