@@ -95,7 +95,8 @@ bool DiscreteAttack::IsTargetLost() const {
     return !target || !target->GetDescription() || target->IsExploded() || HasPeace();
 }
 
-// Whoever fights enemies leaves the one alone who isn't any more. Who was told to attack somebody does it.
+// A pilot who looks for enemies leaves those alone who aren't any more. One who was told whom to attack does
+// it.
 bool DiscreteAttack::HasPeace() const {
     return foundEnemy && targets.empty() && target && !GetShip().Fights(*target);
 }

@@ -130,7 +130,7 @@ public:
     };
 
     // All objects of a type share one model. As long as this lives, it has the shape of one of them: what
-    // that has lost isn't there. Whoever draws a model, or asks what is met there, holds one.
+    // that has lost isn't there. Code that draws a model, or asks what is met there, holds one.
     class Shape {
     public:
         explicit Shape(const LiveObject& object);

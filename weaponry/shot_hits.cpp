@@ -54,7 +54,8 @@ void Weapons::ApplyHit(Weapon& weapon, const RayHit& hit, const TVector<double>&
     if (auto* self = dynamic_cast<Collidable*>(&owner))
         self->OnShotLanded();
     auto* const struck = dynamic_cast<LiveObject*>(hit.collidable);
-    // Guns also shoot through the hull on which they stand: whoever is parked on its other side isn't meant.
+    // Guns also shoot through the hull on which they stand: a ship that is parked on its other side isn't
+    // meant.
     const bool isGuest = struck && struck->IsGuestOf(owner) && !owner.Fights(*struck);
     if (!hit.collidable || isGuest)
         return;

@@ -81,7 +81,7 @@ TEST_F(Fights, TheBestPilotBeatsABeginner) {
     }
 }
 
-// Whoever pays more for a fighter must feel it, also when an enemy of the story flies one.
+// A player who pays more for a fighter must feel it, also when an enemy of the story flies one.
 TEST_F(Fights, TakeMoreShotsAgainstADearerFighter) {
     field->game.clock.fixedStep = 0.05f;
     const auto countDamage = [&](const char* type) {
@@ -169,7 +169,7 @@ TEST_F(Fights, APassFollowsTheOther) {
     EXPECT_GT(CountEvents("ShipHit"), 10);
 }
 
-// Whoever stays where he is turns round; whoever escorts keeps beside the other.
+// One stays where he is and turns round, the other keeps beside his friend.
 TEST_F(Fights, GuardsFaceTheirTargetsAndStayWithTheirFriends) {
     Ship& mule = field->Add("Ship Mule", "Mule", Friend, field->At(0, 0, 0),
                             "'FlyPath', {'Points' => {vector(0, 10000000, 90000)}, 'SpeedLimit' => 80}");

@@ -234,7 +234,7 @@ TEST_P(Harbour, CarriesShipsAlsoOnASlope) {
     }
 }
 
-// Whoever meets him on his way there only pushes him aside for a moment.
+// A ship that meets him on his way there only pushes him aside for a moment.
 TEST_P(Harbour, CarriesThePlayerAlsoAfterABump) {
     Plate& plate = OpenPort();
     solver.AddCollidable(&plate);
