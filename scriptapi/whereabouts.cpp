@@ -20,6 +20,8 @@ Whereabouts Locate(const dmLocationObject& record) {
         placed->UpdatePlacement(); // it may have come to life in this frame
     Whereabouts where{record.location, object ? object->GetPosition() : record.CentrePosition(),
                       object ? object->GetOrientation() : record.Orientation, record.OnGround != 0};
+    if (const auto* ship = dynamic_cast<const Ship*>(object)) // its record says so only until it stands there
+        where.onGround |= ship->StandsOnGround();
     const PlayerJump* const jump = FindJumpOf(record);
     dmLocation* const ahead = jump ? record.location->world->FindLocation(jump->location) : nullptr;
     if (!ahead)

@@ -140,6 +140,7 @@ public:
     void ToggleLandingGear();
     float GetGearPosition() const; // 0 down, 1 up
     void SetGearPosition(float position);
+    bool StandsOnGround() const; // or on what stands there
     void PlaceOnGround() override; // when its record says that it stands there
     void RiseFromGround();         // when a script has put it inside
 
@@ -231,7 +232,6 @@ private:
     void FlyAsComputer();
     void FlyAsChosen();
     void ScaleInertia(float factor);
-    bool StandsOnGround() const;
     double GetStandingAltitude() const;
     void SetRecordOnGround(bool on);
     void TellAsteroid(const AsteroidSurfaces& field, const N5cHandle& event) const;
