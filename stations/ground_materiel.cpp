@@ -247,14 +247,15 @@ void GroundMateriel::DriveTo(const TVector<double>& point, double nearness) {
         constexpr double sameWay = 0.5; // as a cosine
         const bool isBehind = other->heading.DotWith(way) > sameWay;
         constexpr int most = 4;
-        for (int i = 0; other && i < most; ++i, other = FindInWay(way)) // all pass on the same side
-            way = Widen(WithLength(
-                Cross((other->GetPosition() - GetPosition()).ToFloat(), GetPosition().ToFloat()), 1));
+        for (int i = 0; other && i < most; ++i, other = FindInWay(way))
+            way = PassBy(*other);
         if (isBehind || other) {
             record.ElapsedTime = 0; // it lets the other one go first
             return;
         }
     }
+    if (const ArtificialObject* const building = FindBuildingInWay(way, there))
+        way = PassBy(*building);
     heading = way;
     const SphericalPosition next = SphericalPosition::FromPoint(GetPosition() + way * step);
     place = {next.Latitude, next.Longitude, 0};
@@ -284,6 +285,31 @@ const GroundMateriel* GroundMateriel::FindInWay(const TVector<double>& way) cons
         distance = length;
     }
     return nearest;
+}
+
+// None in which it is, or to which it drives. Those that nobody sees have no size.
+const ArtificialObject* GroundMateriel::FindBuildingInWay(const TVector<double>& way,
+                                                          const TVector<double>& there) const {
+    constexpr double floating = 50; // metres
+    for (const LiveObject* object : AllCollection<LiveObject>::Array) {
+        const auto* const building = dynamic_cast<const ArtificialObject*>(object);
+        if (!building || !dynamic_cast<const SolidBody*>(object) || !building->IsOnGround() ||
+            dynamic_cast<const GroundMateriel*>(object) || building->place.altitude > floating)
+            continue;
+        const double size = building->GetRadius(), room = size + GetRadius();
+        const TVector<double> between = building->GetPosition() - GetPosition();
+        const double length = between.Length();
+        if (length > size && length < room && between.DotWith(way) > 0 &&
+            (building->GetPosition() - there).Length() > room)
+            return building;
+    }
+    return nullptr;
+}
+
+// All pass on the same side.
+TVector<double> GroundMateriel::PassBy(const LiveObject& other) const {
+    return Widen(
+        WithLength(Cross((other.GetPosition() - GetPosition()).ToFloat(), GetPosition().ToFloat()), 1));
 }
 
 // It turns into its way, and leans with the ground.

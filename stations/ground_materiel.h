@@ -47,6 +47,8 @@ private:
     void DriveTo(const TVector<double>& point, double nearness = 1); // metres
     double GetRoom(const GroundMateriel& other) const;               // metres that the two keep between them
     const GroundMateriel* FindInWay(const TVector<double>& way) const;
+    const ArtificialObject* FindBuildingInWay(const TVector<double>& way, const TVector<double>& there) const;
+    TVector<double> PassBy(const LiveObject& other) const; // the direction for it
     void StandOnGround(const N5mVector& ahead, float time);
     void FollowOrder(dmGroundMateriel& record);
     void Fight(float time);

@@ -296,6 +296,22 @@ TEST_F(Site, VehiclesPassEachOther) {
         EXPECT_EQ(tank->GetOrder(), GroundMateriel::Wait);
 }
 
+TEST_F(Site, VehiclesDriveRoundBuildings) {
+    auto type = MakeArmedType(*game->world);
+    type->Velocity = 20;
+    AddRecord<dmGroundMateriel>("Tank", std::move(type), "Mine Guard");
+    auto& tank = Bring<GroundMateriel>("Tank");
+    const LiveObject& rig = Bring("Mine Rig");
+    tank.SetOrder(rig.GetPosition() * 2 - tank.GetPosition(), false);
+    double nearest = 1000;
+    for (int i = 0; i < 600 && tank.GetOrder() == GroundMateriel::Move; ++i) {
+        Wait(0.05f);
+        nearest = std::min(nearest, (tank.GetPosition() - rig.GetPosition()).Length());
+    }
+    EXPECT_EQ(tank.GetOrder(), GroundMateriel::Wait) << "it has come";
+    EXPECT_GT(nearest, rig.GetRadius());
+}
+
 TEST_F(Site, ManyVehiclesStandRoundTheirGoalInTheEnd) {
     std::vector<GroundMateriel*> tanks;
     for (int i = 0; i < 40; ++i) {
