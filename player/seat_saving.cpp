@@ -57,6 +57,7 @@ void ShipTarn::SaveView(Storage& storage) const {
     write("GearDown", IsGearLowered());
     if (const dmLocationObject* object = GetSelectedWorldObject()) {
         storage.WriteText("var SelectedObject = ").WriteQuoted(object->Name, '"', true).WriteText(";\n");
+        write("SelectedPart", GetSelectedPart());
     } else if (const SelectedWorldPoint* point = GetSelectedWorldPoint()) {
         storage.WriteText("var SelectedPoint = { 'Point' => vector(").WriteDouble(point->position.x);
         storage.WriteText(", ").WriteDouble(point->position.y).WriteText(", ").WriteDouble(point->position.z);
@@ -71,8 +72,9 @@ void ShipTarn::SaveView(Storage& storage) const {
 void ShipTarn::LoadSelection() {
     if (IsLoaded())
         TakeSeat(); // where he looks from
+    const int part = std::max(TakeGlobalNumber(*app.vm, "SelectedPart", -1), -1);
     if (const N5cHandle object = TakeGlobal(*app.vm, "SelectedObject"))
-        SelectWorldObject(app.world->FindObject(object.GetString()));
+        SelectWorldObject(app.world->FindObject(object.GetString()), part);
     else if (const N5cHandle point = TakeGlobal(*app.vm, "SelectedPoint"))
         if (const N5cVector* place = GetScriptVector(point.Member("Point")))
             SelectWorldPoint(place->vector, static_cast<float>(point.Member("Radius").GetNumber()),

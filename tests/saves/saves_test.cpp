@@ -20,6 +20,7 @@
 #include "universe/asteroid_place.h"
 #include "world/location.h"
 #include "world/physics_flags.h"
+#include "world/selection.h"
 #include "world/world.h"
 
 #include <algorithm>
@@ -144,6 +145,7 @@ TEST(Saves, BringEverythingBack) {
             pilot.Ship().afterburnerCharge = 0;
             player.Press(pilot.Game().actionBindings->FindKeyForAction(Action::QuickSave));
             EXPECT_TRUE(FileExists(pilot.SaveNamed("QuickSave")));
+            SelectWorldObject(pilot.Game().world->FindObject("Resolute"), 2);
             pilot.Game().SaveGame({.name = "Later"});
             place = pilot.Ship().GetPosition();
             saved = StateIn(pilot.SaveNamed("Later"));
@@ -183,6 +185,7 @@ TEST(Saves, BringEverythingBack) {
                       EXPECT_EQ(FindDifference(saved, StateIn(pilot.SaveNamed("Again"))), "");
                       EXPECT_TRUE(pilot.Game().FindTask<Aurora>()->visible);
                       EXPECT_EQ(pilot.Game().hud->taskNews, 1);
+                      EXPECT_EQ(GetSelectedPart(), 2);
                       EXPECT_EQ(pilot.Game().vm->GetGlobalTable().Member("visits").GetNumber(), 3);
                       player.Wait(10);
                       player.Photograph("loaded.png");
