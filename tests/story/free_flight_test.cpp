@@ -122,6 +122,35 @@ TEST(Story, LetsThePlayerFlyInAPatrol) {
     });
 }
 
+// A game that was saved on the ground tells once more that he has landed. He has heard it, and has his crate.
+TEST(Story, GreetsWhoeverLandsOnce) {
+    PlayStory([](Player& player, Reader& reader) {
+        reader.Run("scenario.findObject('Intruder').delete();");
+        reader.Begin("OpenWorld", "Free flight");
+        const auto land = [&](const char* aside, const char* greeting) {
+            reader.Run("scenario.jump('Terna', scenario.findObject('Ice Works').position + vector(" +
+                       std::string(aside) + ", 0, 0), true);");
+            const auto countGreetings = [&] {
+                return std::ranges::count_if(reader.GetMessages(), [&](const std::string& message) {
+                    return message.starts_with(greeting);
+                });
+            };
+            player.WaitUntil([&] { return countGreetings() > 0; }, 60);
+            reader.Run("if (crateIsAwaited) trigger event { 'type' => 'Timeout', 'name' => 'CrateHasMelted' };");
+            player.Wait(3);
+            reader.SaveAndLoad();
+            player.Wait(30);
+            EXPECT_TRUE(reader.IsTrue("scenario.playerShip.landed"));
+            EXPECT_EQ(countGreetings(), 1) << greeting;
+            EXPECT_TRUE(reader.IsTrue("scenario.playerShip.cargo.count == 0"));
+            reader.Run("trigger event { 'type' => 'ShipTakeOff', 'ship' => scenario.playerShip };");
+            player.Wait(3);
+        };
+        land("0", "Ice Works: beside the pad");
+        land("500", "Ice Works: nobody carries");
+    });
+}
+
 // One load at a time, however often he asks for work and whoever else lands.
 TEST(Story, PaysForOreFromTheRig) {
     PlayStory([](Player& player, Reader& reader) {

@@ -21,6 +21,7 @@ TEST(Story, HasAnotherCrateForWhoeverHasSoldTheIce) {
                 "trigger event { 'type' => 'ShipLanded', 'ship' => scenario.playerShip,"
                 " 'site' => scenario.findObject('Free Port') };");
             player.Wait(3);
+            reader.Run("trigger event { 'type' => 'ShipTakeOff', 'ship' => scenario.playerShip };");
             return reader.IsTrue("scenario.mission.tasks[1].state == 'done'");
         };
         EXPECT_FALSE(deliver(""));
