@@ -320,6 +320,16 @@ TEST(Story, HasMusicForWhatHappens) {
                    " 'attacker' => scenario.findObject('Intruder'), 'damage' => 1 };");
         waitFor("Fight");
         waitFor("Flight");
+
+        // Missions end in rooms, too.
+        reader.Run("scenario.jump('Terna', scenario.findObject('Harbour').position, false, 0, 'Harbour');");
+        player.WaitUntil([&] { return reader.game.innerObject != nullptr; }, 60);
+        reader.Run("scenario.enterInteriorRoom('Bar');");
+        waitFor("Bar");
+        reader.Run("nextMission('Missions/Escort.n5c', 2);");
+        player.Wait(40);
+        EXPECT_EQ(reader.game.music->GetCategory(), "Closing");
+        waitFor("Bar");
     });
 }
 
