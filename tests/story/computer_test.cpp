@@ -168,20 +168,22 @@ TEST(Story, SaysOnceHowCirclesEndInAFight) {
     });
 }
 
-// The computer explains the autopilot to whoever doesn't use it yet.
+// The computer explains the autopilot to whoever doesn't use it yet. On the way to a fight it tells everybody that
+// the autopilot doesn't shoot.
 TEST(Story, ExplainsOnlyWhatTheAutopilotDoesNotDoAlready) {
     constexpr struct {
         const char *mission, *title, *news, *target;
         int order;
+        std::ptrdiff_t always; // so many pages
     } hints[] = {
-        {"Delivery", "Mission 2", "ExplainDocking", "Harbour", Action::AutopilotFlyInto},
-        {"Escort", "Mission 3", "ExplainEscort", "Patience", Action::AutopilotFlyToObject},
-        {"Rig", "Mission 4", "ExplainGate", "Terna Gate", Action::AutopilotFlyInto},
-        {"Ground", "Mission 5", "ExplainGround", "Wild gun 1", Action::AutopilotFlyToObject},
+        {"Delivery", "Mission 2", "ExplainDocking", "Harbour", Action::AutopilotFlyInto, 0},
+        {"Escort", "Mission 3", "ExplainEscort", "Patience", Action::AutopilotFlyToObject, 1},
+        {"Rig", "Mission 4", "ExplainGate", "Terna Gate", Action::AutopilotFlyInto, 0},
+        {"Ground", "Mission 5", "ExplainGround", "Wild gun 1", Action::AutopilotFlyToObject, 1},
     };
     PlayStory([&](Player&, Reader& reader) {
         reader.StepBy(0.01f); // none comes by itself
-        const auto isExplained = [&](const auto& hint, bool isDone) {
+        const auto countPages = [&](const auto& hint, bool isDone) {
             reader.Begin(hint.mission, hint.title);
             reader.Run("scenario.enableAllEnters(true); scenario.playerShip.ai.clear();"
                        "scenario.setSelectedObject(scenario.findObject('" +
@@ -191,14 +193,35 @@ TEST(Story, ExplainsOnlyWhatTheAutopilotDoesNotDoAlready) {
             const std::size_t before = reader.GetMessages().size();
             reader.Post("Timeout", hint.news);
             const auto& pages = reader.GetMessages();
-            return std::any_of(pages.begin() + std::ptrdiff_t(before), pages.end(), [](const auto& page) {
+            return std::count_if(pages.begin() + std::ptrdiff_t(before), pages.end(), [](const auto& page) {
                 return std::string_view(page.c_str()).find("Computer: ") != std::string_view::npos;
             });
         };
         for (const auto& hint : hints) {
-            EXPECT_TRUE(isExplained(hint, false)) << hint.news;
-            EXPECT_FALSE(isExplained(hint, true)) << hint.news;
+            EXPECT_EQ(countPages(hint, false), hint.always + 1) << hint.news;
+            EXPECT_EQ(countPages(hint, true), hint.always) << hint.news;
         }
+    });
+}
+
+// Nobody shakes it off: whoever waits for it to shoot would fly behind an enemy for ever.
+TEST(Story, SaysWhoShootsWhileTheAutopilotFollowsAnEnemy) {
+    PlayStory([](Player& player, Reader& reader) {
+        reader.StepBy(0.01f);
+        reader.Run("scenario.setSelectedObject(scenario.findObject('Intruder'));");
+        reader.Press(Action::AutopilotFlyToObject);
+        const auto countPages = [&](int looks) {
+            for (int i = 0; i < looks; ++i)
+                reader.Post("Timeout", "LookAtChase");
+            return std::ranges::count(reader.GetMessages(),
+                                      "Computer: he can't shake us off. The autopilot flies, you shoot.");
+        };
+        EXPECT_EQ(countPages(3), 0);
+        reader.Run("trigger event { 'type' => 'ShipHit', 'ship' => scenario.findObject('Intruder'),"
+                   "                'attacker' => scenario.playerShip, 'damage' => 1 };");
+        player.Wait(3);
+        EXPECT_EQ(countPages(3), 0);
+        EXPECT_EQ(countPages(3), 1);
     });
 }
 
