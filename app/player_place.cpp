@@ -215,4 +215,5 @@ void GameApp::RecreatePlayerShip() {
     if (playerShip->GetDescription()->OnGround)
         playerShip->PlaceOnGround();
     playerShip->GetShipRecord()->DockingObjectName = {};
+    playerShip->TakeSeat();
 }

@@ -70,8 +70,7 @@ void ShipTarn::SaveView(Storage& storage) const {
 }
 
 void ShipTarn::LoadSelection() {
-    if (IsLoaded())
-        TakeSeat(); // where he looks from
+    TakeSeat(); // where he looks from
     const int part = std::max(TakeGlobalNumber(*app.vm, "SelectedPart", -1), -1);
     if (const N5cHandle object = TakeGlobal(*app.vm, "SelectedObject"))
         SelectWorldObject(app.world->FindObject(object.GetString()), part);

@@ -120,7 +120,7 @@ void ShipTarn::MakeCabin(const std::string& shipFile) {
 }
 
 void ShipTarn::TakeSeat() {
-    if (std::exchange(seated, true))
+    if (!IsLoaded() || std::exchange(seated, true))
         return;
     std::string cabinSounds, tunnel;
     if (const Prototype* type = GetType()) {

@@ -116,6 +116,7 @@ public:
 
     // ---- Its life
 
+    void TakeSeat(); // as soon as it is loaded, before the first picture out of it
     void Update() override;
     void UpdateSprings(float step) override;
     void ReloadWeapons() override;
@@ -169,7 +170,6 @@ private:
 
     // ---- Steps of a frame
     void MakeCabin(const std::string& shipFile);
-    void TakeSeat(); // as soon as the ship is loaded
     void RestoreView();
     void ShowHelpKey() const;
     void ManTower(int index); // its gunner has a rest

@@ -19,7 +19,8 @@ void ChangeShip(Player& player, const char* type) {
     GameApp& game = *GameApp::Get();
     game.playerShip->GetShipRecord()->typeRecord = game.world->FindEquipment(type);
     game.RecreatePlayerShip();
-    player.WaitUntil([&] { return game.playerShip->IsInScene() && game.playerShip->GetCabin(); }, 60);
+    EXPECT_TRUE(game.playerShip->GetCabin()) << "the next picture shows his ship from inside";
+    player.WaitUntil([&] { return game.playerShip->IsInScene(); }, 60);
 }
 
 // What stands in a row of nodes: signs as their cells, digits as themselves.
