@@ -35,11 +35,11 @@ static void WatchFire(const ShipTarn& ship) {
 void Warnings::Update(float time) {
     WatchFire(ship);
     WatchNeighbours();
-    WatchPoles();
     WatchCrash(time);
     WatchSupplies();
     SoundLock(time);
     SoundAttack(time);
+    WatchPoles(); // last: what may destroy the ship silences the others
     WatchPressure();
 }
 

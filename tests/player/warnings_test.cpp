@@ -134,6 +134,8 @@ TEST_F(Seat, DiesInTheStormsOverThePoles) {
         dmLocation& record;
         float air = 0.5f;
     };
+    std::filesystem::create_directories("Sound/FX/Vantrel");
+    WriteOgg("Sound/FX/Vantrel/WeAttacked2.ogg", Tone(1, 200));
     N5sSystem sounds(IDirectSound8::Pulled);
     ShipTarn& ship = Sit();
     auto* const planet = new Place(place);
@@ -151,9 +153,11 @@ TEST_F(Seat, DiesInTheStormsOverThePoles) {
         game.onBoardComputer->Reset();
         const double angle = fromPole * std::numbers::pi / 180, away = (6000 + height) * 1000;
         ship.SetPosition({away * std::sin(angle), -away * std::cos(angle), 0});
+        ship.OnUnderAttack(ship);
         ship.warnings.Update(Frame);
         EXPECT_EQ(ship.destroyed, dies);
         EXPECT_EQ(!ship.CanSay(OnBoardComputer::DangerPole), warns);
+        EXPECT_EQ(Listen(sounds) > 0.01f, !dies) << "nobody aims at a wreck";
     }
     game.onBoardComputer->Reset();
     ship.destroyed = false;
