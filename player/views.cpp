@@ -234,7 +234,7 @@ void Views::FollowSpeed(float time) {
 
 float Views::GetZoom() const {
     return ship.observerType == ShipTarn::FromShip && ship.viewMode == ShipTarn::OutsideView &&
-                   ship.behaviour == Chase
+                   ship.behaviour == Chase && !wreckCamera
                ? zoom
                : 0;
 }

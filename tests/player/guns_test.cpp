@@ -130,8 +130,11 @@ TEST_F(Seat, FightsFromATurretUntilTheEnd) {
     Fly(Frame);
     EXPECT_FALSE(gun.firing) << "nobody sits there any more";
     ASSERT_TRUE(ship.views.NextTower());
+    ship.SetVelocity(ToWorld(ship.GetOrientation(), {0, 0, 500}));
+    ship.views.FollowSpeed(1);
     ship.Explode();
     EXPECT_TRUE(ship.views.ShowsWreck());
+    EXPECT_EQ(ship.GetOutsideZoom(), 0) << "space would be wider than what flies in it";
     EXPECT_EQ(ship.observerType, ShipTarn::FromShip) << "else he saw a still picture";
     const N5mMatrix view = ship.GetViewMatrix();
     GameApp::OnAction(Action::MouseX, ActionMouseMoved, 20, 0, &game);
