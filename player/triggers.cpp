@@ -294,7 +294,7 @@ void Triggers::Fire(const Sight& sight) {
         if (allowed && IsHeld())
             weapons.Fire(sight.GetTarget(), Weapon::Special, ship.currentTowerIndex);
         else
-            weapons.StopKind(Weapon::Special);
+            weapons.StopSpecial(ship.currentTowerIndex);
         return;
     }
 

@@ -113,8 +113,9 @@ void Ship::SetSystemSwitchedOff(int id, bool off) {
 
 // ---- Gunners
 
+// The player's fight whoever flies, but for the one whose gun he has.
 void Ship::EnableTowerAI(bool on) {
-    if (!IsLoaded())
+    if (!IsLoaded() || IsPlayer())
         return;
     for (ShipTowerAI& gunner : parts->gunners)
         gunner.Enable(on);

@@ -15,7 +15,7 @@ void ShipTowerAI::Enable(bool on) {
 
 void ShipTowerAI::HoldFire() {
     fires = false;
-    ship.GetWeapons().StopKind(Weapon::Special);
+    ship.GetWeapons().StopSpecial(cannon);
 }
 
 bool ShipTowerAI::HasWeapon() const {
@@ -37,7 +37,7 @@ void ShipTowerAI::Update(float time) {
     if (!enabled || !record->TowerAIEnabled || !HasWeapon()) {
         if (fires) // else somebody else may
             HoldFire();
-        if (!ship.IsPlayer() || !record->TowerAIEnabled) // else it stays as the player left it
+        if (!ship.IsPlayer() || (enabled && !record->TowerAIEnabled)) // else it stays as the player left it
             Relax(*gun, time);
         return;
     }

@@ -11,7 +11,7 @@ public:
         , cannon(cannon)
         , enabled(ship.IsPlayer()) {}
 
-    void Enable(bool on); // off: all special weapons of the ship stop
+    void Enable(bool on); // off: his gun stops
     void Update(float time);
 
 private:

@@ -66,6 +66,13 @@ void Weapons::StopKind(Weapon::Kind kind) {
     ForEachOfKind(kind, [](Weapon& weapon) { weapon.StopFiring(); });
 }
 
+void Weapons::StopSpecial(int specialIndex) {
+    ForEachOfKind(Weapon::Special, [&](Weapon& weapon) {
+        if (weapon.specialIndex == specialIndex)
+            weapon.StopFiring();
+    });
+}
+
 void Weapons::StopAll() {
     if (owner.IsLoading()) // on another thread, which makes them
         return;

@@ -86,6 +86,7 @@ public:
 
     void Fire(const ShotTarget& target, Weapon::Kind kind, int specialIndex = 0);
     void StopKind(Weapon::Kind kind);
+    void StopSpecial(int specialIndex);
     void StopAll();
 
     void SetTargetAll(LiveObject* target);

@@ -147,6 +147,38 @@ TEST_F(Seat, FightsFromATurretUntilTheEnd) {
     game.onBoardComputer.reset();
 }
 
+TEST_F(Seat, LeavesNobodyElseTheGunThatThePlayerHas) {
+    record->typeRecord = &AddType("twin", "[WeaponPorts]\nPort1Type=special\nPort1SpecialIndex=0\n"
+                                          "Port2Type=special\nPort2SpecialIndex=1\n"
+                                          "[Cannons]\nCannonName1=left\nMaxX1=360\nMaxZ1=90\n"
+                                          "CannonName2=right\nMaxX2=360\nMaxZ2=90\n");
+    dynamic_cast<dmWeaponInfo&>(*world.FindEquipment("gun")).ShieldDamageFactor = 1; // no gunner uses toys
+    ShipTarn& ship = Sit();
+    ASSERT_TRUE(ship.views.NextTower());
+    ship.triggers.Hold(Weapon::Primary, true);
+    Fly(Frame);
+    const auto isFiring = [&](int port) {
+        return dynamic_cast<const SilentGun&>(*ship.GetWeapons().FindByDescription(port)).firing;
+    };
+    EXPECT_TRUE(isFiring(0)) << "the other gunner has no target";
+
+    dmShip& enemy = AddRecord(AddType("pirate", ""), "Pirate");
+    enemy.Hostility = Enemy;
+    AddShip(enemy).SetPosition(ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), {400, 0, 50})));
+    ship.GetMannedCannon()->TurnTower(-0.1f);
+    const float angle = ship.GetMannedCannon()->GetTowerAngle();
+    for (const int fights : {1, 0}) {
+        record->TowerAIEnabled = fights;
+        ship.EnableTowerAI(true); // as a pilot does who attacks
+        Fly(6);
+        EXPECT_EQ(ship.GetMannedCannon()->GetTowerAngle(), angle);
+        ship.EnableTowerAI(false); // and at the end
+        Fly(Frame);
+        EXPECT_EQ(isFiring(1), fights == 1);
+    }
+    game.DeleteAllTasks();
+}
+
 TEST(Sight, AimsWhereShotAndTargetMeet) {
     const struct {
         N5mVector way, velocity;
