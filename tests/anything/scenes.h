@@ -11,6 +11,7 @@
 #include "mission/live_objects.h"
 #include "objects/scenario.h"
 #include "people/phone.h"
+#include "player/gun_post.h"
 #include "ships/ship_docking.h"
 #include "stations/port.h"
 #include "tests/games/gate_flight.h"
@@ -200,8 +201,10 @@ inline bool StepTowardsFlight(Player& player, int step) {
     } else if (game.IsCutScene() || game.playerShip->views.ShowsFilm()) {
         player.Press(2 + step % 9); // an answer
         press(Action::AutoMouseMode);
-    } else if (game.interiorMenu->GetInterior()) {
-        if (!click(game.interiorMenu->GetSystem(), {"Close", "Take off"}))
+    } else if (Interior* const interior = game.interiorMenu->GetInterior()) {
+        const InteriorRoom* const room = interior->GetCurrentRoom();
+        const bool isGunner = FindGunPost(game.innerObject) && room && !room->IsFree(); // without a cursor
+        if (isGunner || !click(game.interiorMenu->GetSystem(), {"Close", "Take off"}))
             press(Action::AutoMouseMode);
     } else if (game.playerShip->observerType == ShipTarn::FromTower) {
         press(Action::NextViewMode);
