@@ -44,6 +44,10 @@ void TaskRacing::Describe(TaskRecord& record) {
     record.Within("Position", position, 0, 0.999999);
     record("Speed", racingSpeed);
     record("Track", track);
+    record.Rare("Pace", speed, -1);
+    record.Within("Place", place, 0, FullCircle);
+    if (record.IsRead())
+        wantedAngle = angle = place;
 }
 
 TaskRacing* TaskRacing::FindOf(Ship& ship) {

@@ -16,6 +16,8 @@ class Track;
 //   "Speed"     metres per second
 //   "Position"  where it is on its way round, 0 to 1
 //   "Looped"    1: it goes on after a round
+//   "Pace"      metres per second with which it goes on; without it, it begins with its speed
+//   "Place"     its own on a ring around the track, radians
 class TaskRacing final : public AIShipTask {
 public:
     TaskRacing(std::uint32_t priority, AIShipTaskEvents* listener);
@@ -52,6 +54,6 @@ private:
     ObjectRefEx track;
     double position = 0;
     float speed = -1;         // below 0 until it starts
-    const float place;        // on a ring around the rails, radians: each racer has his own
+    float place;              // on a ring around the rails, radians: each racer has his own
     float wantedAngle, angle; // on that ring; another one while somebody is in the way
 };

@@ -236,6 +236,16 @@ TEST_F(Wings, ARaceIsFlownToItsEnd) {
     for (int i = 0; i < 3; ++i)
         racers.push_back(&field->Add("Ship Kestrel", N5String::Format("Racer %d", i).CharPtr(), Neutral,
                                      field->At(0, 0, 0), "'Racing', {'Track' => 'Track', 'Speed' => 400}"));
+    field->Fight(3);
+    for (Ship* racer : racers) { // as from a saved game: nobody leaps ahead or aside
+        const TVector<double> before = racer->GetPosition();
+        racer->GetAI().SaveTasks();
+        racer->GetShipRecord()->AI[0].Parameters.Member("Pace").Set(100); // he had waited for somebody
+        racer->GetAI().LoadTasks();
+        field->Step();
+        EXPECT_LT((racer->GetPosition() - before).Length(), 30);
+        EXPECT_NEAR(racer->GetSpeed(), 100, 10);
+    }
     double last = 0, nearest = 1000;
     const double time = field->Fight(200, [&] {
         if (racers[0]->GetAI().GetTaskCount() == 0)
