@@ -14,6 +14,7 @@
 namespace {
 
 constexpr float Unlimited = std::numeric_limits<float>::max();
+constexpr float Straight = 0.98f; // the cosine from which on the nose is on its way
 
 // From what the ship touches; zero when it is free.
 N5mVector FindWayOff(Ship& ship) {
@@ -35,10 +36,9 @@ float FindSlope(const Ship& ship, const N5mVector& level) {
     TarnLocation* const place = ship.game.starSystem.get();
     if (!place || place->GetAsteroids())
         return 0;
-    const auto measure = [&](float ahead) {
-        return place->SurfaceDistance(ship.GetPosition() + Widen(level * ahead), nullptr);
-    };
-    return (measure(-near) - measure(near)) / (2 * near);
+    const TVector<double>&here = ship.GetPosition(), ahead = Widen(level * near);
+    return (place->SurfaceDistance(here - ahead, nullptr) - place->SurfaceDistance(here + ahead, nullptr)) /
+           (2 * near);
 }
 
 // The eye follows the player's ship. If that pointed steeply away from the ground close to it, it would lose
@@ -68,15 +68,6 @@ float ComeDownTo(const Ship& ship, const TVector<double>& aim, float minimumHeig
         return minimumHeight;
     const float height = place->SurfaceDistance(aim, nullptr);
     return height > 0 ? std::min(minimumHeight, height + distance / glide) : minimumHeight;
-}
-
-// Metres to the ground, or to air that crushes, where the nose points. It may have to turn for seconds, and
-// flies there meanwhile.
-float GetRoomAhead(const Ship& ship) {
-    const TarnLocation* const place = ship.game.starSystem.get();
-    const float sinking = -ToWorld(ship.GetOrientation(), {0, 0, 1}).DotWith(ship.GetLocalUp());
-    const bool isFree = !place || place->GetAsteroids() || sinking <= 0;
-    return isFree ? Unlimited : (ship.altitude - FindCrushingHeight(*place, ship.GetPosition())) / sinking;
 }
 
 // Metres per second. Among rocks one sees many a one only when one has turned away from another, and so it is
@@ -113,13 +104,13 @@ Route::Traveller Drive::GetTraveller() const {
 
 void Drive::FlyTo(const Route::Waypoint& next, const Arrival& arrival) {
     const Course course = Head(next, arrival);
-    if (ComesOff() || TurnsFirst(course))
+    if (ComeOff() || TurnFirst(course))
         return;
-    const bool sprints = Sprints(course);
-    task.SetAfterburnerWanted(!sprints &&
+    const bool sprints = Sprint(course), brakes = !sprints && MustBrake(course);
+    task.SetAfterburnerWanted(!sprints && !brakes &&
                               ((course.ahead > 0.3f && (course.clearance > 2000 || !course.isGoal)) ||
                                (course.ahead > 0.9f && arrival.speed < 0)));
-    if (!sprints && MustBrake(course))
+    if (brakes)
         GetPilot().Decelerate();
     else
         Cruise(course);
@@ -150,32 +141,44 @@ Drive::Course Drive::Head(const Route::Waypoint& next, const Arrival& arrival) {
         task.FlyToward(FlyPast(next, arrival, distance) * distance, distance, {minimumHeight, &aims});
     const N5mVector heading = ship.IsPlayer() ? LeaveRoomForEye(ship, way.heading) : way.heading;
     task.TurnToward(heading);
-    const bool takesOff = TakesOff(heading != way.heading);
-    constexpr float pullingUp = 2; // seconds
-    if (minimumHeight > 0)         // the aim may be below the ground
+    const bool takesOff = TakeOff(heading != way.heading);
+    const float pullingUp = 1 + 1 / ship.GetTurningSpeed(); // seconds: freighters take long
+    if (minimumHeight > 0)                                  // the aim may be below the ground
         GetPilot().helm.StayAbove(0, pullingUp * ship.GetSpeed());
     const float ahead = takesOff ? 0 : ToWorld(ship.GetOrientation(), {0, 0, 1}).DotWith(heading),
-                room = std::min(way.clearance, GetRoomAhead(ship)) -
-                       GetOrbitalWay(std::max(arrival.speed, 0.0f));
-    return {arrival, next.isGoal, distance, way.clearance, ahead, GetSpeedAmongRocks(ship), room};
+                nearest = FindRoomAhead(ahead < Straight ? &aims : nullptr),
+                room = std::min(way.clearance, nearest) - GetOrbitalWay(std::max(arrival.speed, 0.0f));
+    return {arrival, next.isGoal, distance, way.clearance, ahead, nearest, GetSpeedAmongRocks(ship), room};
+}
+
+// A ship flies where its nose points, also while it turns to another goal, which may take seconds. Metres
+// that are free there of ground, of air that crushes and, for who turns, of all else.
+float Drive::FindRoomAhead(const TArray<TVector<double>>* aims) {
+    constexpr float far = 20'000; // metres
+    const Ship& ship = GetShip();
+    const TarnLocation* const place = ship.game.starSystem.get();
+    const N5mVector nose = ToWorld(ship.GetOrientation(), {0, 0, 1});
+    const float sinking = -nose.DotWith(ship.GetLocalUp()),
+                free = aims ? task.FlyToward(nose * far, far, {.keepClear = aims}).clearance : far,
+                room = free < far ? free : Unlimited;
+    if (!place || place->GetAsteroids() || sinking <= 0)
+        return room;
+    return std::min(room, (ship.altitude - FindCrushingHeight(*place, ship.GetPosition())) / sinking);
 }
 
 // Whoever was sent there at full speed from near by can't stop in time: he passes it on the side to which his
 // nose points, and comes back.
 N5mVector Drive::FlyPast(const Route::Waypoint& next, const Arrival& arrival, float distance) const {
     constexpr float aside = 5000, shortest = 0.4f; // metres, and times the way that pilots leave themselves
-    const N5mVector heading = next.heading;
     if (!next.isGoal || arrival.isFollowed || arrival.speed < 0 ||
         shortest * GetOrbitalWay(arrival.speed) < distance)
-        return heading;
-    const N5mVector nose = ToWorld(GetShip().GetOrientation(), {0.01f, 0, 1}),
-                    side = WithLength(nose - heading * nose.DotWith(heading), 1);
-    const float sine = std::min(aside / distance, 1.0f);
-    return heading * std::sqrt(1 - sine * sine) + side * sine;
+        return next.heading;
+    const N5mVector nose = ToWorld(GetShip().GetOrientation(), {0.01f, 0, 1});
+    return PassBy(next.heading, nose, std::asin(std::min(aside / distance, 1.0f)), nose);
 }
 
 // Straight up: there may be woods ahead. Whoever gets no higher so flies on.
-bool Drive::TakesOff(bool isSteep) {
+bool Drive::TakeOff(bool isSteep) {
     constexpr float low = 20, patience = 5; // metres and seconds
     Ship& ship = GetShip();
     const bool isLow = isSteep && ship.altitude < low;
@@ -188,7 +191,7 @@ bool Drive::TakesOff(bool isSteep) {
 }
 
 // Whoever presses against a deck can't turn away from it, and his engines would keep him there.
-bool Drive::ComesOff() {
+bool Drive::ComeOff() {
     constexpr float still = 5, speed = 20;    // metres per second
     constexpr float patience = 2, length = 1; // seconds
     Ship& ship = GetShip();
@@ -209,7 +212,7 @@ bool Drive::ComesOff() {
     return true;
 }
 
-bool Drive::TurnsFirst(const Course& course) {
+bool Drive::TurnFirst(const Course& course) {
     constexpr float straight = 0.95f, near = 20000; // metres
     if (!course.arrival.turnsFirst || !course.isGoal || course.distance >= near || course.ahead >= straight)
         return false;
@@ -219,7 +222,7 @@ bool Drive::TurnsFirst(const Course& course) {
 
 // To the ground or to space, so fast that the air burns around him where it is thin, and slower and slower
 // towards whatever comes. Low over the hills only straight up or down.
-bool Drive::Sprints(const Course& course) {
+bool Drive::Sprint(const Course& course) {
     constexpr float low = 1000, hilly = 2000, high = 12000; // metres
     Ship& ship = GetShip();
     if (course.arrival.speedLimit < Unlimited || course.ahead < 0.9f ||
@@ -246,7 +249,8 @@ bool Drive::MustBrake(const Course& course) const {
     const float speed = GetShip().GetSpeed(), arrivalSpeed = course.arrival.speed; // metres per second
     const float braking =
         1 + GetLongerWay(GetShip()) * engine.GetThrustFraction() * engine.acceleration; // seconds
-    if (course.clearance < 30 && course.ahead < 0.9f)
+    if ((course.clearance < 30 && course.ahead < 0.9f) ||
+        (course.ahead < Straight && speed * braking >= course.nearest))
         return true;
     if (course.clearance >= course.distance && !course.isGoal && course.ahead > 0.5f)
         return false;

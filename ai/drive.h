@@ -39,19 +39,23 @@ private:
         float distance;  // to the next place
         float clearance; // what is free of it
         float ahead;     // the cosine between the nose and the way
+        float nearest;   // what is free where the nose points
         float bearable;  // metres per second among rocks
         float room;      // what is left to the planetary engine when the orbital one has braked
     };
     Course Head(const Route::Waypoint& next, const Arrival& arrival);
+    float FindRoomAhead(const TArray<TVector<double>>* aims);
     N5mVector FlyPast(const Route::Waypoint& next, const Arrival& arrival, float distance) const;
 
-    bool ComesOff();
-    bool TurnsFirst(const Course& course);
-    bool Sprints(const Course& course);
+    // Each does it if it is time for that, and says so.
+    bool ComeOff();
+    bool TurnFirst(const Course& course);
+    bool Sprint(const Course& course);
+    bool TakeOff(bool isSteep);
+
     bool MustBrake(const Course& course) const;
     void Cruise(const Course& course);
 
-    bool TakesOff(bool isSteep);
     bool UsesOrbital(const Course& course) const;
     float GetPlanetaryWay(float whole) const;
 

@@ -50,11 +50,14 @@ public:
         const N5mVector towards = (hit.centre - position).ToFloat();
         const float away = towards.Length(), room = hit.radius + ship.GetRadius();
         if (away < room) {
+            constexpr float large = 3; // times the ship
+            const bool hasWalls = hit.radius > large * ship.GetRadius();
+            if (!hasWalls && towards.DotWith(offset) < 0) // he leaves it
+                return;
             way.clearance = away;
             if (away > 0.000001f)
                 way.heading = WithLength(towards, -1);
-            constexpr float large = 3; // times the ship
-            if (hit.collidable && hit.radius > large * ship.GetRadius())
+            if (hasWalls)
                 PassWalls(*hit.collidable, room);
             return;
         }
@@ -113,10 +116,7 @@ public:
                 continue;
             way.clearance = free;
             const double angle = 1.5 * std::min(300 / std::max(free, 1.0f) * M_PI / 4, M_PI / 2);
-            const N5mVector away = hit.normal - forward * hit.normal.DotWith(forward);
-            way.heading = away.Length() > 0.001f ? forward * static_cast<float>(std::cos(angle)) +
-                                                       WithLength(away, static_cast<float>(std::sin(angle)))
-                                                 : right;
+            way.heading = PassBy(forward, hit.normal, static_cast<float>(angle), right);
         }
     }
 

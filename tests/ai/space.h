@@ -2,6 +2,7 @@
 
 #include "ai/ai_ship.h"
 #include "engine/core/random.h"
+#include "engine/render/node.h"
 #include "engine/script/vectors.h"
 #include "objects/location.h"
 #include "objects/physics/body_frame.h"
@@ -29,6 +30,12 @@ struct SmallPort : PortBase, Collidable {
         return {60.0f * static_cast<float>(index) - 60, 80, 0};
     }
     N5mVector GetExitPosition() const override { return {}; }
+};
+
+// All that a pilot sees of others: models aren't read.
+struct Hull final : N5tNode {
+    using N5tNode::N5tNode;
+    void Draw(DWORD, DrawExtra) override {}
 };
 
 // Planets and space around them, for pilots to fly in. Ships fly as fast as a light fighter.

@@ -10,6 +10,11 @@
 
 namespace {
 
+struct Laden final : OwnShip {
+    using OwnShip::OwnShip;
+    float GetMass() const override { return 3 * OwnShip::GetMass(); }
+};
+
 class WaysDown : public PilotsSpace, public testing::WithParamInterface<int> {
 protected:
     // As it flies in the game, with feet and a nose.
@@ -194,10 +199,6 @@ TEST_P(WaysDown, GoOnAfterLoading) {
 
 // A saved game left him below the place from which he comes down. Laden freighters hung there for ever.
 TEST_P(WaysDown, BeginAgainCloseToTheGround) {
-    struct Laden final : OwnShip {
-        using OwnShip::OwnShip;
-        float GetMass() const override { return 3 * OwnShip::GetMass(); }
-    };
     auto& ship = AddKind<Laden>("Mule", At(0, 0, 100, Ground + 300));
     Order(ship, "'LandOnObject', {'Point' => vector(0,1,0)}");
     FlyAt(GetParam(), 300, [&] { return ship.GetAI().GetTaskCount() > 0; });
@@ -259,10 +260,6 @@ TEST_P(WaysDown, UpEndSlowlyAboveTheAir) {
 
 // Cargo may weigh more than the ship that carries it.
 TEST_P(WaysDown, EndSlowlyWithHeavyCargo) {
-    struct Laden final : OwnShip {
-        using OwnShip::OwnShip;
-        float GetMass() const override { return 3 * OwnShip::GetMass(); }
-    };
     for (const double height : {75'000, 400'000}) {
         SCOPED_TRACE(height);
         const Ship& goal = AddKind("Mule", At(0, 0, 0, Ground + height));
@@ -275,10 +272,6 @@ TEST_P(WaysDown, EndSlowlyWithHeavyCargo) {
 
 // A freighter is slow, and needs half a minute to stop when it is laden.
 TEST_P(WaysDown, EndSlowlyCloseBesideWhatHangsInTheAir) {
-    struct Laden final : OwnShip {
-        using OwnShip::OwnShip;
-        float GetMass() const override { return 3 * OwnShip::GetMass(); }
-    };
     const Ship& goal = AddKind("Mule", At(0, 0, 15'000, Ground + 95'000));
     auto& ship = AddKind<Laden>("Mule", At(0, 0, 0, Ground + 5000));
     Order(ship, "'FlyToObject', {'Target' => '" + std::string(goal.GetDescription()->Name.View()) +
@@ -304,6 +297,39 @@ TEST_P(WaysDown, DontEndInTheGroundOfMoons) {
     FlyAt(GetParam(), 200, [&] { return ship.GetAI().GetTaskCount() > 0; });
     EXPECT_EQ(ship.GetAI().GetTaskCount(), 0);
     EXPECT_EQ(ship.GetDamageRatio(), 0);
+}
+
+// The shortest turn to a new goal behind it leads through the ground.
+TEST_P(WaysDown, TurnAboveTheGround) {
+    constexpr double radius = 900'000;
+    auto moon = std::make_unique<Moon>(radius, 0);
+    moon->description = &place;
+    game.starSystem = std::move(moon);
+    auto& ship = AddKind<Laden>("Mule", At(0, 0, 0, radius + 38'000));
+    ship.SetOrientation(N5mQuaternion().SetAxisAngle({1, 0, 0}, 0.25f)); // it looks down a little
+    ship.GetEngine(FwdOrbital).current = 7000;
+    ship.GetAI().FlyToPoint(At(0, 0, -230'000, radius));
+    float lowest = 38'000;
+    FlyAt(GetParam(), 30, [&] { return (lowest = std::min(lowest, ship.altitude)) > 0; });
+    EXPECT_GT(lowest, 1000);
+}
+
+// A freighter that comes towards something large is sent elsewhere, and has to turn first.
+TEST_P(WaysDown, LeadAwayFromWhatItWouldMeet) {
+    constexpr float size = 300;
+    Hull hull(0, "hull", {}, size);
+    Ship& other = AddKind("Mule", At(0, 0, 0, Ground + 400'000));
+    other.SetModel(&hull);
+    Ship& ship = AddKind("Mule", At(3, 3, -800, Ground + 400'000));
+    ship.GetEngine(FwdPlanetary).current = 50;
+    ship.GetAI().FlyToPoint(At(0, 0, -50'000, Ground + 400'000));
+    double nearest = 800;
+    FlyAt(GetParam(), 20, [&] {
+        nearest = std::min(nearest, (ship.GetPosition() - other.GetPosition()).Length());
+        return true;
+    });
+    EXPECT_GT(nearest, size + ship.GetRadius());
+    game.DeleteAllTasks();
 }
 
 // Along the horizon, not hundreds of kilometres above it.

@@ -10,8 +10,8 @@
 #include <numbers>
 
 // The autopilot flies from everywhere to everywhere: from the ground up to 3000 kilometres, to points, ships,
-// docks, ports and the ground, in light, heavy and laden ships, at 10 to 200 frames a second. What each
-// flight is like follows from its seed.
+// docks, ports and the ground, in light, heavy and laden ships, at 10 to 200 frames a second. Some change
+// their goal on the way. What each flight is like follows from its seed.
 //
 // A few are flown unless somebody has more time: TARN_ROUNDS=2 flies thousands, TARN_SEED=604 one of them and
 // tells of each second.
@@ -22,54 +22,96 @@ enum Goal { Point, Object, Hover, Land, Leader, Dock, Port, GoalCount };
 constexpr const char* GoalNames[] = {"a point",  "a ship", "beside a ship", "the ground",
                                      "a leader", "a dock", "a port"};
 
+// Metres above the ground or the sea, and degrees from where the journey begins.
+struct Aim {
+    double height, angle;
+    int goal;
+};
+
 struct Journey {
     int seed;
     const WorldKind* world;
-    double from, to, angle; // metres above the ground or the sea, and degrees between them
-    int goal, framesASecond;
+    double from; // metres above the ground or the sea
+    Aim to;
+    int framesASecond;
     const char* kind;
     float load; // times what the ship weighs
     bool isPlayer;
-    int engine; // with which it flies already; -1 for none
+    int engine;                                          // with which it flies already; -1 for none
+    enum { Stays, Turns, Pauses, Loads } change = Stays; // on the way, or when it is there
+    Aim later{};                                         // then
 };
 
+std::ostream& operator<<(std::ostream& out, const Aim& aim) {
+    return out << GoalNames[aim.goal] << " at " << (aim.goal == Land ? 0 : aim.height / 1000) << " km, "
+               << aim.angle << " degrees";
+}
+
 std::ostream& operator<<(std::ostream& out, const Journey& journey) {
-    return out << journey.seed << " " << journey.world->name << ", " << journey.from / 1000 << " to "
-               << journey.to / 1000 << " km, " << journey.angle << " degrees, to " << GoalNames[journey.goal]
-               << ", " << (journey.isPlayer ? "" : "somebody's ") << (journey.load > 1 ? "laden " : "")
+    out << journey.seed << " " << journey.world->name << ", from " << journey.from / 1000 << " km to "
+        << journey.to;
+    if (journey.change != Journey::Stays)
+        out << (journey.change == Journey::Loads ? ", loaded" : ", then to ");
+    if (journey.change == Journey::Turns || journey.change == Journey::Pauses)
+        out << journey.later;
+    return out << ", " << (journey.isPlayer ? "" : "somebody's ") << (journey.load > 1 ? "laden " : "")
                << journey.kind << " at " << journey.framesASecond << " frames a second";
 }
 
-constexpr int SeedsInRound = 100'000;
+constexpr int SeedsInRound = 100'000, TurningSeeds = 50'000; // the latter: of those that change on the way
+
+// One that can be there.
+int FitGoal(const WorldKind& world, double from, const Aim& aim) {
+    const bool hasAir = world.kind == WorldKind::Planet;
+    const double apart = aim.angle * std::numbers::pi / 180 * (world.radius * 1000 + from);
+    int goal = aim.goal;
+    if (aim.height < 300 && goal != Point)
+        goal = Land;
+    else if (aim.height < 5000 && goal >= Leader) // they stand higher
+        goal = Object;
+    else if (aim.height < 100'000 && hasAir && goal >= Dock)
+        goal = Object;
+    const bool isInside = goal >= Dock && from == aim.height && apart < 1000;
+    return (goal == Land && !world.map) || isInside ? Point : goal;
+}
+
+// What becomes of a journey on its way, when something does.
+Journey Change(Journey journey, const std::vector<double>& angles) {
+    journey.seed += TurningSeeds;
+    Random random(static_cast<std::uint32_t>(journey.seed) * 2654435761u);
+    const auto pick = [&](std::size_t count) { return random.Next() * count / (Random::Max + 1); };
+    const std::vector<double>& heights = journey.world->heights;
+    for (int i = 0; i < 8; ++i)
+        random.Next();
+    const std::size_t change = pick(8);
+    journey.change = change < 5 ? Journey::Turns : change < 7 ? Journey::Pauses : Journey::Loads;
+    journey.later = {heights[pick(heights.size())], angles[pick(angles.size())],
+                     static_cast<int>(pick(GoalCount))};
+    journey.later.goal = FitGoal(*journey.world, journey.from, journey.later);
+    return journey;
+}
 
 void ListRound(int round, std::vector<Journey>& journeys) {
     int seed = round * SeedsInRound;
-    for (const WorldKind& world : Worlds)
+    for (const WorldKind& world : Worlds) {
+        const auto angles = world.radius < 10000 ? std::vector<double>{0, 0.15, 1, 6, 35, 179}
+                                                 : std::vector<double>{0, 0.05, 0.3, 2};
         for (const double from : world.heights)
             for (const double to : world.heights)
-                for (const double angle : world.radius < 10000 ? std::vector<double>{0, 0.15, 1, 6, 35, 179}
-                                                               : std::vector<double>{0, 0.05, 0.3, 2}) {
+                for (const double angle : angles) {
                     Random random(static_cast<std::uint32_t>(seed) * 2654435761u);
                     for (int i = 0; i < 8; ++i)
                         random.Next();
                     const auto pick = [&](int count) { return random.Next() * count / (Random::Max + 1); };
-                    const bool hasGround = world.map, hasAir = world.kind == WorldKind::Planet;
-                    int goal = pick(GoalCount);
-                    if (to < 300 && goal != Point)
-                        goal = Land;
-                    else if (to < 5000 && goal >= Leader) // they stand higher
-                        goal = Object;
-                    else if (to < 100'000 && hasAir && goal >= Dock)
-                        goal = Object;
-                    const double apart = angle * std::numbers::pi / 180 * (world.radius * 1000 + from);
-                    const bool isInside = goal >= Dock && from == to && apart < 1000;
-                    if ((goal == Land && !hasGround) || isInside)
-                        goal = Point;
+                    const int goal = FitGoal(world, from, {to, angle, pick(GoalCount)});
                     const int rate = pick(20), kind = pick(10);
                     const bool isPlayer = pick(6) != 0, isLaden = pick(4) == 0 && isPlayer;
                     const int motion = pick(10);
-                    if (angle != 0 || from != to)
-                        journeys.push_back({seed, &world, from, to, angle, goal,
+                    if (angle != 0 || from != to) {
+                        journeys.push_back({seed,
+                                            &world,
+                                            from,
+                                            {to, angle, goal},
                                             rate < 11   ? 20
                                             : rate < 16 ? 10
                                             : rate < 19 ? 60
@@ -77,12 +119,17 @@ void ListRound(int round, std::vector<Journey>& journeys) {
                                             kind < 5   ? "Kestrel"
                                             : kind < 9 ? "Mule"
                                                        : "Goshawk",
-                                            isLaden ? 3.0f : 1.0f, isPlayer,
+                                            isLaden ? 3.0f : 1.0f,
+                                            isPlayer,
                                             motion < 5 || from < 1000 ? -1
                                             : motion < 7              ? +FwdPlanetary
                                                                       : +FwdOrbital});
+                        if (pick(2) == 0)
+                            journeys.push_back(Change(journeys.back(), angles));
+                    }
                     ++seed;
                 }
+    }
 }
 
 std::vector<Journey> ListJourneys() {
@@ -177,14 +224,10 @@ protected:
                      : journey.world->kind == WorldKind::Moon  ? dmPlanet::Small
                      : journey.world->kind == WorldKind::Giant ? dmPlanet::Gigant
                                                                : dmPlanet::Star;
-        const double angle = journey.angle * std::numbers::pi / 180;
         up = PickDirection();
-        TVector<double> side;
-        up.Cross(side, PickDirection()).Normalize();
-        aside = side.ToFloat();
+        aside = PickSide();
         start = up * GetHeight(up, journey.from);
-        upThere = up * std::cos(angle) + side * std::sin(angle);
-        goal = upThere * GetHeight(upThere, journey.goal == Land ? 0 : journey.to);
+        goal = Choose("goal", journey.to, aside);
     }
     ~Flights() override {
         game.DeleteAllTasks();
@@ -215,12 +258,31 @@ protected:
         }
     }
 
+    N5mVector PickSide() {
+        TVector<double> side;
+        return up.Cross(side, PickDirection()).Normalize().ToFloat();
+    }
+
     // From the centre. High up nobody minds the hills.
     double GetHeight(const TVector<double>& way, double height) const {
         constexpr double high = 20'000;
         const double sea = journey.world->radius * 1000;
         return sea + height +
                (FindGround() && height <= high ? high - FindGround()->GetAltitude(way * (sea + high)) : 0);
+    }
+
+    struct Goal {
+        Aim aim{};
+        TVector<double> place, up; // the latter: away from the ground
+        std::string name, order{};
+        Ship* ship = nullptr;
+        N5mVector motion{};
+    };
+
+    Goal Choose(const char* name, const Aim& aim, const N5mVector& towards) const {
+        const double angle = aim.angle * std::numbers::pi / 180;
+        const TVector<double> there = up * std::cos(angle) + Widen(towards) * std::sin(angle);
+        return {aim, there * GetHeight(there, aim.goal == Land ? 0 : aim.height), there, name};
     }
 
     template <class Class>
@@ -251,52 +313,78 @@ protected:
     }
 
     template <class Class, class Record>
-    Class& OpenGoal(std::unique_ptr<Record> record) {
-        Class& made = Open<Class>("goal", std::move(record), goal);
+    Class& OpenGoal(std::unique_ptr<Record> record, const Goal& goal) {
+        Class& made = Open<Class>(goal.name.c_str(), std::move(record), goal.place);
         solver.AddCollidable(&made);
         return made;
     }
 
-    void OpenDock() {
-        OpenGoal<Station>(MakeDock({{500, 20}, {800, 20}, {1100, 40}})).SetCheckPointsEnabled(true);
+    void OpenDock(const Goal& goal) {
+        OpenGoal<Station>(MakeDock({{500, 20}, {800, 20}, {1100, 40}}), goal).SetCheckPointsEnabled(true);
     }
 
-    void OpenPort() {
-        const N5mVector z = upThere.ToFloat(), x = WithLength(Cross({0.3f, 0.5f, 0.8f}, z), 1);
-        OpenGoal<Deck>(std::make_unique<dmPort>())
+    void OpenPort(const Goal& goal) {
+        const N5mVector z = goal.up.ToFloat(), x = WithLength(Cross({0.3f, 0.5f, 0.8f}, z), 1);
+        OpenGoal<Deck>(std::make_unique<dmPort>(), goal)
             .SetOrientation(N5mQuaternion().FromMatrix({x, Cross(z, x), z, {}}).NormalizeInPlace());
     }
 
-    // Sets up what it is to fly to, and gives the order for it.
-    std::string PrepareGoal() {
+    // Sets up what it is to fly to, and the order for it.
+    void Prepare(Goal& goal) {
         char point[200];
-        std::snprintf(point, sizeof point, "vector(%.3f,%.3f,%.3f)", goal.x, goal.y, goal.z);
-        switch (journey.goal) {
+        std::snprintf(point, sizeof point, "vector(%.3f,%.3f,%.3f)", goal.place.x, goal.place.y,
+                      goal.place.z);
+        const std::string target = "{'Target' => '" + goal.name + "'";
+        switch (goal.aim.goal) {
         case Point:
-            return std::string("'Fly', {'Radius' => 300, 'Point' => ") + point + "}";
+            goal.order = std::string("'Fly', {'Radius' => 300, 'Point' => ") + point + "}";
+            return;
         case Land:
-            return std::string("'LandOnObject', {'Point' => ") + point + "}";
+            goal.order = std::string("'LandOnObject', {'Point' => ") + point + "}";
+            return;
         case Dock:
-            OpenDock();
-            return "'Dock', {'Target' => 'goal'}";
+            OpenDock(goal);
+            goal.order = "'Dock', " + target + "}";
+            return;
         case Port:
-            OpenPort();
-            return "'LandOnPort', {'Target' => 'goal'}";
+            OpenPort(goal);
+            goal.order = "'LandOnPort', " + target + "}";
+            return;
         default:
             break;
         }
-        target = &Add<Ship>(journey.goal == Leader ? "Kestrel" : "Mule", "goal", goal, aside);
-        target->SetPhysicsEnabled(false);
-        if (journey.goal != Leader)
-            return std::string("'FlyToObject', {'Target' => 'goal'") +
-                   (journey.goal == Hover ? ", 'Hover' => true}" : "}");
+        goal.ship =
+            &Add<Ship>(goal.aim.goal == Leader ? "Kestrel" : "Mule", goal.name.c_str(), goal.place, aside);
+        goal.ship->SetPhysicsEnabled(false);
+        hulls.push_back(std::make_unique<Hull>(0, goal.name.c_str(), N5mVector(), goal.ship->GetRadius()));
+        goal.ship->SetModel(hulls.back().get());
+        goal.order = "'FlyToObject', " + target + (goal.aim.goal == Hover ? ", 'Hover' => true}" : "}");
+        if (goal.aim.goal != Leader)
+            return;
+        const bool isHigh = goal.aim.height >= 100'000;
         const double rise = 0.3 * PickFraction();
-        const float speed = journey.to < 100'000   ? 60
-                            : PickFraction() < 0.7 ? 60
-                            : PickFraction() < 0.7 ? 200
-                                                   : 2000;
-        motion = WithLength(aside + (up * (journey.to < 100'000 ? 0 : rise)).ToFloat(), speed);
-        return "'Follow', {'Target' => 'goal', 'Displacement' => vector(250,0,-500)}";
+        const float speed = !isHigh ? 60 : PickFraction() < 0.7 ? 60 : PickFraction() < 0.7 ? 200 : 2000;
+        const N5mVector away = goal.up.ToFloat(), level = aside - away * aside.DotWith(away);
+        goal.motion = WithLength(level + away * (isHigh ? static_cast<float>(rise) : 0), speed);
+        goal.order = "'Follow', " + target + ", 'Displacement' => vector(250,0,-500)}";
+    }
+
+    // Another one, or the same again if that would stand there or where the journey begins.
+    Goal PrepareLater() {
+        constexpr double near = 4000; // metres
+        Goal later = Choose("later", journey.later, PickSide());
+        if ((later.place - goal.place).Length() < near || (later.place - start).Length() < near)
+            return goal;
+        Prepare(later);
+        return later;
+    }
+
+    static void Move(Goal& goal, float time) {
+        if (!goal.ship)
+            return;
+        goal.place += Widen(goal.motion) * time;
+        goal.ship->SetPosition(goal.place);
+        goal.ship->SetVelocity(goal.motion);
     }
 
     // Unless it would have no chance.
@@ -311,7 +399,7 @@ protected:
                              : journey.world->radius > 100           ? 9000
                                                                      : 500;
         if ((start + way * lowest).Length() < journey.world->radius * 1000 + solid ||
-            (goal - start).Length() < 2 * way.Length())
+            (goal.place - start).Length() < 2 * way.Length())
             return;
         ShipEngine& engine = ship.GetEngine(journey.engine);
         engine.current =
@@ -320,30 +408,35 @@ protected:
     }
 
     // Three times what somebody without any care would need, generously.
-    double GetPatience(float speed) const {
+    double GetPatience(const Ship& ship) const {
+        const TVector<double>&here = ship.GetPosition(), &there = goal.place;
+        const float speed = ship.GetEngine(FwdPlanetary).maximum;
         const bool hasAir = journey.world->kind == WorldKind::Planet;
         const double margin = game.starSystem->AvoidanceMargin(),
-                     top = (journey.world->radius + margin) * 1000, from = std::max(start.Length(), top),
-                     to = std::max(goal.Length(), top), angle = journey.angle * std::numbers::pi / 180,
-                     straight = (goal - start).Length(), free = std::acos(top / from) + std::acos(top / to),
+                     top = (journey.world->radius + margin) * 1000, from = std::max(here.Length(), top),
+                     to = std::max(there.Length(), top),
+                     angle = std::acos(
+                         std::clamp(here.DotWith(there) / here.Length() / there.Length(), -1.0, 1.0)),
+                     straight = (there - here).Length(), free = std::acos(top / from) + std::acos(top / to),
                      way = angle <= free ? straight
                                          : std::sqrt(from * from - top * top) +
                                                std::sqrt(to * to - top * top) + top * (angle - free);
-        const bool beginsLow = hasAir && start.Length() < top, endsLow = hasAir && goal.Length() < top;
+        const bool beginsLow = hasAir && here.Length() < top, endsLow = hasAir && there.Length() < top;
         const bool isThroughAir = beginsLow && endsLow && (straight < 60'000 || !journey.isPlayer);
         return 3 * (30 + 20 * journey.load + std::min(straight, 6000.0) / speed * journey.load +
                     (isThroughAir ? straight / speed : way / 8000 + 100 * beginsLow + 100 * endsLow) +
-                    (journey.goal == Land   ? 60
-                     : journey.goal >= Dock ? 90
-                                            : 0));
+                    (goal.aim.goal == Land   ? 60
+                     : goal.aim.goal >= Dock ? 90
+                                             : 0));
     }
 
     const Journey journey;
     Random random;
-    TVector<double> start, goal, up, upThere; // the last two: away from the ground at both ends
-    N5mVector aside, motion;                  // the latter: of whom it follows
-    Ship* target = nullptr;
+    TVector<double> start, up;
+    N5mVector aside;
+    Goal goal;
     std::map<std::string, dmShipInfo*> types;
+    std::vector<std::unique_ptr<Hull>> hulls;
 };
 
 } // namespace
@@ -358,34 +451,54 @@ TEST_P(Flights, EndWell) {
     auto& ship = Add<Traveller>(journey.kind, "me", start, nose);
     ship.isPlayer = journey.isPlayer;
     ship.load = journey.load;
-    const std::string order = PrepareGoal();
+    Prepare(goal);
     SetMoving(ship, nose);
-    Order(ship, order);
+    Order(ship, goal.order);
 
-    const double patience = GetPatience(ship.GetEngine(FwdPlanetary).maximum);
+    double patience = GetPatience(ship);
+    bool hasTurned = journey.change == Journey::Stays, pauses = false;
+    Goal later = hasTurned || journey.change == Journey::Loads ? Goal() : PrepareLater();
+    double turnsAt = hasTurned ? 0 : PickFraction() * patience / 3;
     const bool tells = GetTestSetting("TARN_SEED", -1) >= 0;
     double time = 0, inPlaceFor = 0, away = 0;
     bool isOver = false;
-    FlyAt(journey.framesASecond, patience, [&] {
+    FlyAt(journey.framesASecond, 1e9, [&] {
         const float frame = game.clock.frameTime;
         if (tells && std::floor(time) != std::floor(time + frame))
             std::cout << time << " s: " << ship.altitude << " m high, " << away << " m away, "
                       << ship.GetSpeed() << " m/s\n";
         time += frame;
         ship.Refuel();
-        if (target) {
-            goal += Widen(motion) * frame;
-            target->SetPosition(goal);
-            target->SetVelocity(motion);
-        }
-        away = (ship.GetPosition() - goal).Length();
-        const float speed = motion.Length();
+        Move(goal, frame);
+        Move(later, frame);
+        away = (ship.GetPosition() - goal.place).Length();
+        const float speed = goal.motion.Length();
         const bool follows = away < 6000 && std::abs(ship.GetSpeed() - speed) < 100 + 0.15 * speed;
-        inPlaceFor = journey.goal == Leader && follows ? inPlaceFor + frame : 0;
-        const bool hovers = journey.goal == Hover && away < 1500 && ship.GetSpeed() < 15;
-        isOver = ship.IsExploded() || ship.altitude < -3 || inPlaceFor > 5 || hovers ||
-                 ship.GetAI().GetTaskCount() == 0;
-        return !isOver;
+        inPlaceFor = goal.aim.goal == Leader && follows ? inPlaceFor + frame : 0;
+        const bool hovers = goal.aim.goal == Hover && away < 1500 && ship.GetSpeed() < 15;
+        const bool isLost = ship.IsExploded() || ship.altitude < -3;
+        const bool isThere = inPlaceFor > 5 || hovers || ship.GetAI().GetTaskCount() == 0;
+        isOver = isLost || (isThere && hasTurned);
+        if (isLost || hasTurned || (time < turnsAt && (pauses || !isThere)))
+            return !isOver && time < patience;
+        constexpr float low = 1000; // metres: there nobody lets go
+        pauses = !pauses && journey.change == Journey::Pauses && ship.altitude > low;
+        hasTurned = !pauses;
+        turnsAt = time + 1;
+        if (pauses) {
+            ship.GetAI().CancelAllTasks();
+        } else if (journey.change == Journey::Loads) {
+            ship.GetAI().SaveTasks();
+            ship.GetAI().LoadTasks();
+        } else {
+            std::swap(goal, later);
+            Order(ship, goal.order);
+            inPlaceFor = 0;
+            patience = time + GetPatience(ship);
+        }
+        if (tells)
+            std::cout << (pauses ? "it pauses\n" : "it turns\n");
+        return true;
     });
     std::cout << journey << ": " << std::lround(time) << " s" << std::endl;
     EXPECT_TRUE(isOver);
@@ -393,9 +506,9 @@ TEST_P(Flights, EndWell) {
     EXPECT_GE(ship.altitude, -3);
     EXPECT_LT(ship.hardest, 20) << "metres per second against something";
     EXPECT_EQ(ship.GetDamageRatio(), 0);
-    EXPECT_LT(away, journey.goal == Leader                         ? 6000
-                    : journey.goal == Land || journey.goal >= Dock ? 1500
-                                                                   : 3500);
+    EXPECT_LT(away, goal.aim.goal == Leader                          ? 6000
+                    : goal.aim.goal == Land || goal.aim.goal >= Dock ? 1500
+                                                                     : 3500);
 }
 
 INSTANTIATE_TEST_SUITE_P(Everywhere, Flights, testing::ValuesIn(ListJourneys()),
