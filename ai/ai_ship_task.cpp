@@ -19,12 +19,6 @@ constexpr float FullAfterburner = 0.9f; // enough to begin with
 
 Ship& AIShipTask::GetShip() const { return owner->ship; }
 
-void AIShipTask::Start() {
-    SetAfterburnerWanted(afterburnerWanted);
-    if (listener)
-        listener->OnTaskStarted(*this);
-}
-
 void AIShipTask::Finish() {
     if (listener)
         listener->OnTaskFinished(*this);

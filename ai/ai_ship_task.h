@@ -13,10 +13,9 @@ class dmShip;
 class Ship;
 class TaskRecord;
 
-// Hears of a task's beginning and end.
+// Hears of a task's end.
 class AIShipTaskEvents {
 public:
-    virtual void OnTaskStarted(AIShipTask& /*task*/) {}
     virtual void OnTaskFinished(AIShipTask& /*task*/) {}
 
 protected:
@@ -41,7 +40,7 @@ public:
 
     virtual const char* GetTypeName() const = 0;
 
-    virtual void Start(); // when it comes into a pilot's list, before Load
+    virtual void Start() { SetAfterburnerWanted(afterburnerWanted); } // in a pilot's list, before Load
     // A frame's work. True: no task of lower priority gets this frame. A task that is through sets its
     // status.
     virtual bool Step() = 0;

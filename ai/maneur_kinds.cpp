@@ -37,6 +37,7 @@ protected:
     void BurnWhileFar() const { Burn(!GetTarget().IsStealthed() && Sees().d > Far); }
 
     void Brake() const { GetShip().Decelerate(); }
+    void Finish() override { Burn(false); }
 
     // Around whatever is in the way.
     AIShipTask::Way FlyAlong(const N5mVector& offset) const {
@@ -80,7 +81,6 @@ class Flee final : public Move {
         BurnUnlessLost();
         return Sees().d > options->FinishDistance || IsNear();
     }
-    void Finish() override { Burn(false); }
 };
 
 // ---- "turn": hard to one side
@@ -100,7 +100,6 @@ class Turn final : public Move {
         BurnWhileFar();
         return false;
     }
-    void Finish() override { Burn(false); }
     int channel = PitchUp;
 };
 
@@ -121,7 +120,6 @@ class Strife final : public Move {
         BurnWhileFar();
         return false;
     }
-    void Finish() override { Burn(false); }
     Jolt jolt;
 };
 
