@@ -11,6 +11,7 @@
 #include "objects/object_reference.h"
 #include "objects/physics/collidable.h"
 #include "player/ship_tarn.h"
+#include "ships/ship_docking.h"
 #include "stations/station_kinds.h"
 #include "world/interior.h"
 #include "world/read_values.h"
@@ -41,8 +42,16 @@ void ShowAurora(GameApp& game, const N5cHandle& saved) {
     aurora->visible = true;
 }
 
-void WriteRoom(const GameApp& game, Storage& value) {
+// A script may have told him outside while the dock still holds his ship.
+const Interior* FindInteriorAround(const GameApp& game) {
     const Interior* const interior = game.GetCurrentInterior();
+    const ShipDocking* const docking = game.playerShip ? &game.playerShip->GetDocking() : nullptr;
+    return interior || !docking || !docking->HoldsShip() ? interior
+                                                         : dynamic_cast<const Interior*>(docking->GetSite());
+}
+
+void WriteRoom(const GameApp& game, Storage& value) {
+    const Interior* const interior = FindInteriorAround(game);
     const auto* const place = dynamic_cast<const LiveObject*>(interior);
     if (!place || !place->GetDescription())
         return;

@@ -55,6 +55,29 @@ TEST(Rooms, AreFoundAgainInSavedGames) {
               0);
 }
 
+// A script has told him outside, but nothing has opened: free in the dock he would die at the first touch.
+TEST(Rooms, HoldShipsInTheirDockThroughSavedGames) {
+    const auto isHeld = [] { return TheGame().playerShip && TheGame().playerShip->GetDocking().HoldsShip(); };
+    EXPECT_EQ(PlayTarn([&](Player& player) {
+                  StartGame(player);
+                  TheGame().vm->RunString("scenario.jump('Terna', vector(0, 0, 0), false, 0, 'Harbour');");
+                  player.WaitUntil([&] { return isHeld() && !TheGame().loadingScreen->IsRunning(); }, 60);
+                  TheGame().vm->RunString("scenario.setLocation(0);");
+                  player.Wait(5);
+                  TheGame().SaveGame({.name = "Held"});
+              }),
+              0);
+    EXPECT_EQ(PlayTarn(
+                  [&](Player& player) {
+                      player.WaitUntil([] { return TheGame().inGame && !TheGame().loadingScreen->IsRunning(); },
+                                       60);
+                      player.Wait(5);
+                      EXPECT_TRUE(isHeld());
+                  },
+                  {.commandLine = "load Held", .again = true}),
+              0);
+}
+
 // Wherever a mission says that the ship is, it rests in the dock.
 TEST(Rooms, OpenToWhoeverAMissionTakesThere) {
     EXPECT_EQ(PlayTarn([](Player& player) {
