@@ -27,6 +27,8 @@ void GameApp::SetPause(bool on) {
     }
     camera.cut = true;
     ReleaseHeldActions();
+    if (playerShip)
+        playerShip->SilenceAlarms(); // nobody can do anything about them now
     if (IsInRoom()) {
         sounds->PauseCategory(SOUND_SPEECH);
         sounds->PauseCategory(SOUND_EFFECTS);

@@ -62,6 +62,11 @@ void SeatSounds::Silence() {
     SetLevel(hum.get(), 0);
 }
 
+void SeatSounds::SilenceAlarms() {
+    for (const Sound sound : {FuelEmpty, Alarm, HeatAlarm})
+        SetLevel(sound, 0);
+}
+
 void SeatSounds::UpdateEngines() {
     float orbital = 0, planetary = 0, upDown = 0, manoeuvre = 0;
     for (int channel = 0; channel < EngineChannelCount; ++channel) {
@@ -87,9 +92,10 @@ void SeatSounds::SetEcho(bool on) {
 }
 
 void SeatSounds::LeaveSeat() {
-    for (const Sound sound : {OrbitalEngine, PlanetaryEngine, ManoeuvreUpDown, Manoeuvre, Booster,
-                              AtmosphereFire, FuelEmpty, Alarm, HeatAlarm})
+    for (const Sound sound :
+         {OrbitalEngine, PlanetaryEngine, ManoeuvreUpDown, Manoeuvre, Booster, AtmosphereFire})
         SetLevel(sound, 0);
+    SilenceAlarms();
     SetLevel(hum.get(), 0);
 }
 

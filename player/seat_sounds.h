@@ -17,6 +17,7 @@ public:
     void Load(const std::string& cabinFolder); // nothing without a sound system
     void Update();
     void Silence();
+    void SilenceAlarms();
 
     // id, file, category, flags
 #define SEAT_SOUNDS(SOUND)                                                                                   \

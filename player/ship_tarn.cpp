@@ -423,6 +423,11 @@ void ShipTarn::ReloadWeapons() {
     triggers.ChooseAtStart();
 }
 
+void ShipTarn::SilenceAlarms() {
+    sounds.SilenceAlarms();
+    warnings.Silence();
+}
+
 void ShipTarn::OnShotLanded() { sight.ShowHit(); }
 
 bool ShipTarn::OnCollision(const N5mVector& impactVelocity, const RayHit& hit) {

@@ -139,6 +139,8 @@ public:
 
     // ---- What is heard of the ship
 
+    void SilenceAlarms(); // until its next frame
+
     void OnShotLanded() override;
     bool OnCollision(const N5mVector& impactVelocity, const RayHit& hit) override;
     void OnWeaponEmptied(Weapon& weapon) override { triggers.OnEmptied(weapon); }

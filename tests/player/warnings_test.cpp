@@ -65,6 +65,11 @@ TEST_F(Seat, HearsTheAlarmWhenSomebodyAttacks) {
     ship.OnAttackedBy(pirate);
     Fly(Frame);
     EXPECT_GT(Listen(sounds), 0.01f);
+    game.SetPause(true);
+    EXPECT_EQ(Listen(sounds), 0);
+    game.SetPause(false);
+    Fly(Frame);
+    EXPECT_GT(Listen(sounds), 0.01f);
     game.DeleteAllTasks();
     game.onBoardComputer.reset();
 }
