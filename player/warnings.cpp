@@ -74,7 +74,8 @@ void Warnings::SoundAttack(float time) {
     calm += time;
     if (!attackers.empty() && std::exchange(calm, 0.0f) > Calm)
         alarm = AlarmLength;
-    attackTone.SetPause(std::exchange(aimedAt, false) ? Buzzer::Endless : Buzzer::Silent);
+    const bool isHeard = std::exchange(aimedAt, false) && !ship.app.innerObject; // else he walks about
+    attackTone.SetPause(isHeard ? Buzzer::Endless : Buzzer::Silent);
     attackTone.Update(time);
 }
 

@@ -108,12 +108,14 @@ TEST_F(Seat, IsSilentWhileThePlayerWalksAbout) {
         void Leave() override {}
     } bar;
     std::filesystem::create_directories("Sound/FX/Vantrel");
-    WriteOgg("Sound/FX/Vantrel/PlanetaryEngine2.ogg", Tone(1, 200));
+    for (const char* const file : {"PlanetaryEngine2", "WeAttacked2"})
+        WriteOgg("Sound/FX/Vantrel/" + std::string(file) + ".ogg", Tone(1, 200));
     N5sSystem sounds(IDirectSound8::Pulled);
     ShipTarn& ship = Sit();
     ship.RequestEngine(FwdPlanetary, true);
     Fly(1);
     const auto listen = [&] {
+        ship.OnUnderAttack(ship); // by those who have followed him
         Fly(Frame);
         return Listen(sounds);
     };
