@@ -8,6 +8,7 @@
 #include "scriptapi/scenario_functions.h"
 #include "scriptapi/whereabouts.h"
 #include "scriptapi/world_object.h"
+#include "ships/ship.h"
 #include "world/ship.h"
 #include "world/track.h"
 #include "world/world.h"

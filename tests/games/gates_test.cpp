@@ -4,6 +4,7 @@
 #include "engine/script/vm.h"
 #include "game/hud.h"
 #include "game/menu_commands.h"
+#include "objects/inner_object.h"
 #include "objects/physics_settings.h"
 #include "people/phone.h"
 #include "ships/ship_docking.h"

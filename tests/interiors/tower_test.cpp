@@ -1,3 +1,4 @@
+#include "game/input/action_bindings.h"
 #include "interiors/tower_room.h"
 #include "mission/mission.h"
 #include "objects/physics/body_frame.h"
