@@ -24,11 +24,12 @@ struct PilotLamp {
     int picture;
 };
 PilotLamp GetPilotLamp(const AIShip& pilot) {
-    static constexpr std::string_view docking[] = {"Dock", "LandOnPort", "LandOnObject"};
     const AIShipTask* const task = pilot.GetTask(0);
     const std::string_view name = task ? task->GetTypeName() : "";
-    if (std::ranges::find(docking, name) != std::end(docking))
+    if (name == "Dock" || name == "LandOnPort")
         return {"hud_lamp_docking", 1};
+    if (name == "LandOnObject")
+        return {"hud_lamp_landing", 1};
     return name == "Fly" ? PilotLamp{"hud_lamp_course", 2}
                          : PilotLamp{"hud_lamp_autopilot", name == "FlyIntoGate" ? 1 : 0};
 }
