@@ -21,18 +21,11 @@ N5cHandle GetAuroraPosition(Mission& mission) {
     return N5cHandle::New<N5cVector>(aurora ? aurora->position * Kilometre : TVector<double>());
 }
 
-// For a player on his way the light of the next place is meant.
-void TakeAlong(Mission& mission, const char* member, const N5cHandle& value) {
-    if (mission.FindJump())
-        N5cHandle::New<N5cOnArrival>(&mission, std::string("scenario.aurora.") + member, Errand::Location)
-            ->Assign(*value);
-}
-
 bool SetAuroraPosition(Mission& mission, const N5cHandle& value) {
     const N5cVector* const place = GetScriptVector(value);
     if (!place)
         return false;
-    TakeAlong(mission, "position", value);
+    TakeAlong(mission, "scenario.aurora.position", value, Errand::Location);
     if (Aurora* aurora = FindAurora(mission))
         aurora->position = place->vector * (1 / Kilometre);
     return true;
@@ -46,7 +39,7 @@ constexpr ScenarioMember AuroraMembers[] = {
          return ScriptNumber(aurora && aurora->visible);
      }>,
      .write = WriteLive<[](Mission& mission, const N5cHandle& value) {
-         TakeAlong(mission, "visible", value);
+         TakeAlong(mission, "scenario.aurora.visible", value, Errand::Location);
          if (Aurora* aurora = FindAurora(mission))
              FieldFromScript(aurora->visible, value);
      }>},

@@ -126,6 +126,7 @@ N5cHandle MaySwitchCamera(Mission& mission) {
 }
 
 void AllowCameraSwitch(Mission& mission, const N5cHandle& value) {
+    TakeAlong(mission, "scenario.allowCameraSwitch", value, Errand::Player);
     if (ShipTarn* ship = mission.game.playerShip)
         ship->manualSwitchViewMode = value.GetNumber() != 0;
     else
@@ -149,13 +150,17 @@ N5cHandle ReadFactor(Mission& mission) {
 }
 template <float ShipTarn::*Factor>
 void WriteFactor(Mission& mission, const N5cHandle& value) {
+    constexpr bool isArmour = Factor == &ShipTarn::armourCoef;
+    TakeAlong(mission, isArmour ? "scenario.playerArmourCoef" : "scenario.playerDamageCoef", value,
+              Errand::Player);
     if (ShipTarn* ship = mission.game.playerShip)
         ship->*Factor = std::max(ShipTarn::LeastCoef, value.GetFloat());
 }
 
 N5cHandle IsInside(Mission& mission) {
     const Whereabouts where = LocatePlayer(mission);
-    const bool isInside = where.isAhead ? where.GetHostAhead() != nullptr : mission.game.innerObject != nullptr;
+    const bool isInside =
+        where.isAhead ? where.GetHostAhead() != nullptr : mission.game.innerObject != nullptr;
     return isInside ? MakeInteriorToken(mission) : ScriptNumber(0);
 }
 
@@ -293,32 +298,24 @@ constexpr ScenarioMember HiddenMembers[] = {
      .write = WriteLive<WriteFactor<&ShipTarn::damageCoef>>},
 };
 
-// They act on what lives around the player, or on his live ship: see N5cOnArrival.
-struct SceneMember {
+// They act on what lives around the player: see N5cOnArrival.
+constexpr struct {
     std::string_view name;
     Errand::Reach reach;
-};
-constexpr SceneMember SceneFunctions[] = {
+} SceneFunctions[] = {
     {"explosion", Errand::Location},  {"landExplosion", Errand::Location},
     {"objectFilm", Errand::Location}, {"starExplosion", Errand::Location},
     {"setLocation", Errand::Room},    {"enterInteriorRoom", Errand::Room},
     {"watchObject", Errand::Player},  {"initiateDialog", Errand::Player},
     {"conference", Errand::Player},
 };
-constexpr SceneMember SceneSettings[] = {{"playerArmourCoef", Errand::Player},
-                                         {"playerDamageCoef", Errand::Player},
-                                         {"allowCameraSwitch", Errand::Player}};
 
 class ScenarioMetatable final : public N5cBoundObject<MissionReference>, public N5cStorable {
 public:
     explicit ScenarioMetatable(MissionReference mission)
         : N5cBoundObject(std::move(mission), ScenarioMembers, HiddenMembers) {}
-    ScriptResult GetMemberRef(N5cResource& key, N5cHandle& place, bool create) override {
-        return TakeAlong(key, SceneSettings, place) ? ScriptResult::Success
-                                                    : N5cBoundObject::GetMemberRef(key, place, create);
-    }
     ScriptResult GetMember(N5cResource& key, N5cHandle& value, bool create) override {
-        if (TakeAlong(key, SceneFunctions, value))
+        if (Waits(key, value))
             return ScriptResult::Success;
         const ScenarioMember* const member = Find(key);
         const bool mayBeSomebody =
@@ -331,14 +328,15 @@ public:
     void Store(Storage& storage) override { storage.WriteText("scenario"); }
 
 private:
-    bool TakeAlong(N5cResource& key, std::span<const SceneMember> waiting, N5cHandle& value) const {
+    bool Waits(N5cResource& key, N5cHandle& value) const {
         N5String name;
         if (!owner || !owner->FindJump() || key.ToString(name) != ScriptResult::Success)
             return false;
-        const auto member = std::ranges::find(waiting, name.View(), &SceneMember::name);
-        if (member == waiting.end())
+        const auto* const function =
+            std::ranges::find_if(SceneFunctions, [&](const auto& one) { return name == one.name; });
+        if (function == std::end(SceneFunctions))
             return false;
-        value = N5cHandle::New<N5cOnArrival>(owner, "scenario." + std::string(name), member->reach);
+        value = N5cHandle::New<N5cOnArrival>(owner, "scenario." + std::string(name), function->reach);
         return true;
     }
 };

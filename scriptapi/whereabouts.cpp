@@ -44,20 +44,12 @@ Whereabouts LocatePlayer(const Mission& mission) {
 
 // ---- What waits for the player
 
-ScriptResult N5cOnArrival::GetMemberRef(N5cResource& key, N5cHandle& place, bool) {
-    place = N5cHandle::New<N5cOnArrival>(mission,
-                                         expression + "." + std::string(N5cHandle(&key, true).GetString()),
-                                         reach);
-    return ScriptResult::Success;
-}
-
-ScriptResult N5cOnArrival::Assign(N5cResource& value) {
-    if (!mission)
-        return ScriptResult::InvalidAssignment;
+void TakeAlong(Mission& mission, const char* member, const N5cHandle& value, Errand::Reach reach) {
+    if (!mission.FindJump())
+        return;
     Storage script;
-    StoreScriptValue(*mission->game.vm, &value, script, expression, true);
-    mission->RunOnceThere({std::string(script.Text()), reach});
-    return ScriptResult::Success;
+    StoreScriptValue(*mission.game.vm, value.Get(), script, member, true);
+    mission.RunOnceThere({std::string(script.Text()), reach});
 }
 
 ScriptResult N5cOnArrival::Call(N5cList& arguments) {

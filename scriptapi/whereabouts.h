@@ -26,19 +26,17 @@ struct Whereabouts {
     bool RestsAhead() const { return isAhead && (onGround || GetHostAhead()); }
 };
 Whereabouts Locate(const dmLocationObject& record);
-Whereabouts LocatePlayer(const Mission& mission); // nowhere without a ship
+Whereabouts LocatePlayer(const Mission& mission);       // nowhere without a ship
 PlayerJump* FindJumpOf(const dmLocationObject& record); // to lead him elsewhere; null for all who are there
 
 // What is asked of the scene around a player on his way waits until he is there: the last one goes. It stands
-// for the function, or the member to be assigned, that the expression names.
+// for the function that the expression names.
 class N5cOnArrival final : public N5cResource {
 public:
     N5cOnArrival(WeakReference<Mission> mission, std::string expression, Errand::Reach reach)
         : mission(std::move(mission))
         , expression(std::move(expression))
         , reach(reach) {}
-    ScriptResult GetMemberRef(N5cResource& key, N5cHandle& place, bool create) override;
-    ScriptResult Assign(N5cResource& value) override;
     ScriptResult Call(N5cList& arguments) override;
     N5cHandle Clone() override { return N5cHandle::New<N5cOnArrival>(mission, expression, reach); }
 
@@ -47,3 +45,6 @@ private:
     const std::string expression;
     const Errand::Reach reach;
 };
+
+// What a member has become is so at the end of his way, too. Nothing happens when he is on none.
+void TakeAlong(Mission& mission, const char* member, const N5cHandle& value, Errand::Reach reach);

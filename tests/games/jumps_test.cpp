@@ -65,34 +65,35 @@ TEST(Jumps, AreOverForTheRestOfTheScript) {
 // Where he ends, each thing that scripts have asked of that place is done, also behind one that fails; and no
 // room opens any more for who leaves.
 TEST(Jumps, TakeAlongWhatScriptsAskOfTheNextPlace) {
-    EXPECT_EQ(PlayTarn([&](Player& player) {
-                  Pilot pilot(player);
-                  pilot.StartNewGame();
-                  player.WaitUntil([] { return MyShip().IsLoaded(); });
-                  Game().clock.fixedStepMode = true;
-                  Game().clock.fixedStep = 0.02f;
-                  const auto arrive = [&] {
-                      player.Wait(2);
-                      player.WaitUntil([] { return !Game().loadingScreen->IsRunning(); }, 60);
-                      player.Wait(5);
-                  };
-                  Boxes boxes;
-                  Game().vm->RunString("scenario.jump('Shards', vector(0, 0, 50000)); "
-                                       "scenario.playerArmourCoef = 7; scenario.jump('Terna', vector(0, 0, 0), "
-                                       "false, 0, 'Harbour'); scenario.enterInteriorRoom('Nowhere'); "
-                                       "scenario.enterInteriorRoom('Bar');");
-                  arrive();
-                  EXPECT_EQ(Ask("scenario.playerArmourCoef"), "7");
-                  EXPECT_EQ(Ask("scenario.room.name"), "Bar");
-                  EXPECT_NE(std::exchange(boxes.said, {}), "") << "there is no such room";
+    EXPECT_EQ(
+        PlayTarn([&](Player& player) {
+            Pilot pilot(player);
+            pilot.StartNewGame();
+            player.WaitUntil([] { return MyShip().IsLoaded(); });
+            Game().clock.fixedStepMode = true;
+            Game().clock.fixedStep = 0.02f;
+            const auto arrive = [&] {
+                player.Wait(2);
+                player.WaitUntil([] { return !Game().loadingScreen->IsRunning(); }, 60);
+                player.Wait(5);
+            };
+            Boxes boxes;
+            Game().vm->RunString("scenario.jump('Shards', vector(0, 0, 50000)); "
+                                 "scenario.playerArmourCoef = 7; scenario.jump('Terna', vector(0, 0, 0), "
+                                 "false, 0, 'Harbour'); scenario.enterInteriorRoom('Nowhere'); "
+                                 "scenario.enterInteriorRoom('Bar');");
+            arrive();
+            EXPECT_EQ(Ask("scenario.playerArmourCoef"), "7");
+            EXPECT_EQ(Ask("scenario.room.name"), "Bar");
+            EXPECT_NE(std::exchange(boxes.said, {}), "") << "there is no such room";
 
-                  Game().vm->RunString("scenario.enterInteriorRoom('Shop'); scenario.setTimeout(\"scenario.jump("
-                                       "'Terna', vector(0, 0, 0), false, 0, 'Harbour'); "
-                                       "scenario.playerShip.ai.setTask('TakeOff');\", 0);");
-                  arrive();
-                  EXPECT_EQ(Ask("(isset scenario.room) and 1 or 0"), "0");
-                  player.WaitUntil([] { return Ask("p.docking") == "0"; });
-                  EXPECT_EQ(boxes.said, "");
-              }),
-              0);
+            Game().vm->RunString("scenario.enterInteriorRoom('Shop'); scenario.setTimeout(\"scenario.jump("
+                                 "'Terna', vector(0, 0, 0), false, 0, 'Harbour'); "
+                                 "scenario.playerShip.ai.setTask('TakeOff');\", 0);");
+            arrive();
+            EXPECT_EQ(Ask("(isset scenario.room) and 1 or 0"), "0");
+            player.WaitUntil([] { return Ask("p.docking") == "0"; });
+            EXPECT_EQ(boxes.said, "");
+        }),
+        0);
 }

@@ -126,6 +126,7 @@ TEST_F(Life, ScriptsGoOnWhereTheyHaveSentThePlayer) {
             all += errand.statement;
         return all;
     };
+    EXPECT_EQ(Get("scenario.playerArmourCoef"), "3");
     const std::string waiting = errands();
     EXPECT_EQ(waiting, "scenario.aurora.position = vector(0,0,5000);\nscenario.aurora.visible = 1;\n"
                        "scenario.playerArmourCoef = 3;\n"
