@@ -60,7 +60,7 @@ void GameApp::LoadProfileSettings() {
     };
 
     // Whatever a damaged file says, the picture is seen and the mouse steers.
-    profile.gamma = std::clamp(number("Video", "Gamma", 1), 0.2f, 5.0f);
+    profile.gamma = std::clamp(number("Video", "Gamma", 1), 0.4f, 3.0f);
     if (DevGetDevice()) {
         DevSetGammaExponent(profile.gamma);
         DevApplyGamma();
@@ -80,7 +80,7 @@ void GameApp::LoadProfileSettings() {
     float safeZone = 10;
     IniGetFloat(safeZone, settingsPath, "Settings", "InputSafeZone");
     mouseSettings.safeZone = std::clamp(number("Input", "InputSafeZone", safeZone), 0.0f, 50.0f);
-    mouseSettings.sensitivity = std::clamp(number("Input", "MouseSensitivity", 0.3f), 0.1f, 10.0f);
+    mouseSettings.sensitivity = std::clamp(number("Input", "MouseSensitivity", 0.3f), 0.1f, 2.0f);
     if (inputSystem)
         inputSystem->SetMouseSensitivity(mouseSettings.sensitivity);
 

@@ -151,7 +151,7 @@ TEST_F(Settings, ADamagedFileLeavesThePlayerHisPictureAndHisMouse) {
         D3DGAMMARAMP brightness;
         DevGetDevice()->GetGammaRamp(0, &brightness);
         EXPECT_LT(brightness.red[0] + 5000, brightness.red[200]) << value;
-        EXPECT_TRUE(mouseSettings.sensitivity >= 0.1f && mouseSettings.sensitivity <= 10) << value;
+        EXPECT_TRUE(mouseSettings.sensitivity >= 0.1f && mouseSettings.sensitivity <= 2) << value;
         EXPECT_TRUE(mouseSettings.safeZone >= 0 && mouseSettings.safeZone < 100) << value;
     }
 }
