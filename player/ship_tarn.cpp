@@ -477,6 +477,7 @@ void ShipTarn::OnPowerSystemCharge() {
 
 void ShipTarn::OnAutopilotReleased() {
     SteerByMouse(true);
+    triggers.ChooseAtStart();
     SpeakingShip::OnAutopilotReleased();
     if (app.actionBindings)
         app.actionBindings->OnEnginesStopped();

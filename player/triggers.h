@@ -28,7 +28,7 @@ public:
     // Primary weapons are chosen in pairs of neighbouring ports, secondary ones one by one.
     void ChoosePrimary(int step); // 1 or -1
     void ChooseSecondary(int step);
-    void ChooseAtStart();      // after the weapons were loaded
+    void ChooseAtStart();      // after the weapons were loaded, or an autopilot fought with them
     bool FireCounterMissile(); // false without one
 
     // With which the player aims: the first chosen one, or that of his turret; null without one.

@@ -48,6 +48,21 @@ TEST_F(Seat, ChoosesAnotherWeaponOnlyForAChosenOneThatRanDry) {
     EXPECT_EQ(ListChosen(ship), "001110");
 }
 
+// It chooses for itself, and has no use for torpedoes against ships.
+TEST_F(Seat, HasItsWeaponsAgainAfterAFightByAutopilot) {
+    ShipTarn& ship = Sit();
+    const auto fight = [&] {
+        for (int i = 0; i < ship.GetWeapons().Count(); ++i)
+            ship.GetWeapons()[i].SetActivated(ship.GetWeapons()[i].kind == Weapon::Primary);
+    };
+    fight();
+    ship.triggers.ChooseSecondary(-1);
+    EXPECT_EQ(ListChosen(ship), "111101") << "while it still flies";
+    fight();
+    ship.OnAutopilotReleased();
+    EXPECT_EQ(ListChosen(ship), "110010");
+}
+
 // Below the ship first. Then it flies where the nose has pointed.
 TEST_F(Seat, DropsTorpedoesBeforeTheyBurn) {
     auto type = std::make_unique<dmWeaponInfo>();
