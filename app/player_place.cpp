@@ -164,6 +164,8 @@ void GameApp::ChangeLocation(std::string_view arriveIn) {
     }
     const SeatSettings seat = GetSeat(playerShip);
     innerObject = nullptr;
+    if (playerShip)
+        playerShip->OnReplaced(); // the record says where the next one is
     playerShip = nullptr;
     CollectLocationObjects();
     DeleteAllTasks();

@@ -228,7 +228,7 @@ void Ship::RiseFromGround() {
 
 void Ship::OnCollidableChanged() {
     ComputerizedShip::OnCollidableChanged();
-    if (!GetDescription())
+    if (!GetDescription() || isReplaced)
         return;
     Collidable* const ground = GetCollidable();
     if (!ground && IsPlayer())

@@ -46,6 +46,7 @@ TEST(Jumps, AreOverForTheRestOfTheScript) {
                   Game().clock.fixedStep = 0.01f;
                   for (const char* jump : jumps) {
                       SCOPED_TRACE(jump);
+                      Game().RecreatePlayerShip();         // he has just bought it
                       Game().requests.gate = "Ember Gate"; // in which he was just then
                       Game().vm->RunString(
                           (std::string("p = scenario.playerShip; ") + jump + " there = p.position;").c_str());
