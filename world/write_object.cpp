@@ -15,7 +15,7 @@ void WriteParameters(Storage& storage, const dmLocationObject& object) {
     N5cVM* const vm = object.location && object.location->world ? &object.location->world->vm : nullptr;
     StateWriter writer(storage, vm, "\t\t");
     const auto* interior = dynamic_cast<const dmInterior*>(&object);
-    if (interior)
+    if (interior && !interior->rooms.IsEmpty())
         writer("EnterToRoomOnTakeOn", interior->EnterToRoomOnTakeOn);
     if (const auto* station = dynamic_cast<const dmStation*>(&object))
         writer.Flag("EnterEnabled", station->EnterEnabled);

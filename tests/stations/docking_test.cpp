@@ -1,3 +1,4 @@
+#include "objects/physics/body_frame.h"
 #include "tests/stations/harbour.h"
 
 #include <functional>

@@ -1,3 +1,4 @@
+#include "objects/physics/body_frame.h"
 #include "stations/cruiser.h"
 #include "stations/ground_materiel.h"
 #include "stations/smoking_object.h"

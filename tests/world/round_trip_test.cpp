@@ -160,6 +160,21 @@ TEST(SavedWorld, KeepsWhatMissionsAdd) {
     EXPECT_EQ(game.Object<dmDeposit>("Deposit" + end).ShieldRadius, 99.5f);
 }
 
+// Authors look there for their own mistakes.
+TEST(SavedWorld, SaysNothingThatTheLogWondersAbout) {
+    WriteScript("mission.n5c", "LocationSystems.Alba.Locations.Terna.Location.Objects.Satellite = {"
+                               "'Type' => 'Station', 'Model' => 'Weathercock', 'Altitude' => 900000 };");
+    const auto load = [](std::string_view secondFile) {
+        auto world = std::make_unique<GameWorld>();
+        world->world.Load(CONTENT_FOLDER "/files/World.n5c", secondFile);
+        return world;
+    };
+    WriteScript("saved.n5c", load("mission.n5c")->Save());
+    testing::internal::CaptureStderr();
+    load("saved.n5c");
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+}
+
 TEST(SavedWorld, KeepsTheStateOfObjects) {
     const N5String end = N5String(" ") + Strange + " 1";
     {
