@@ -63,8 +63,7 @@ public:
 
     void RequestEngine(int channel, bool on);
     void SetEngineOn(int channel, bool on); // for this frame
-    void Accelerate(bool orbital);
-    void Decelerate(bool orbital); // by this pair of engines; both do
+    void Decelerate(bool orbital);          // by this pair of engines; both do
     void Decelerate();
 
     // ---- Called by the ship

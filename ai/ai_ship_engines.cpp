@@ -27,11 +27,6 @@ void AIShip::SetEngineOn(int channel, bool on) {
         ship.SetEngineOn(channel, on);
 }
 
-void AIShip::Accelerate(bool orbital) {
-    if (GetThrottle(orbital).MayAccelerate())
-        ship.Accelerate(true);
-}
-
 void AIShip::Decelerate(bool orbital) {
     GetThrottle(orbital).Brake();
     ship.Decelerate();
