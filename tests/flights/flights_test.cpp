@@ -481,8 +481,8 @@ TEST_P(Flights, EndWell) {
         isOver = isLost || (isThere && hasTurned);
         if (isLost || hasTurned || (time < turnsAt && (pauses || !isThere)))
             return !isOver && time < patience;
-        constexpr float low = 1000; // metres: there nobody lets go
-        pauses = !pauses && journey.change == Journey::Pauses && ship.altitude > low;
+        constexpr double near = 1000; // metres: there nobody lets go
+        pauses = !pauses && journey.change == Journey::Pauses && std::min<double>(ship.altitude, away) > near;
         hasTurned = !pauses;
         turnsAt = time + 1;
         if (pauses) {
