@@ -229,7 +229,8 @@ bool Drive::Sprint(const Course& course) {
         ship.GetEnvironment().spaceFactor >= 1)
         return false;
     const bool isOnlyPassing = !course.isGoal && course.clearance >= course.distance;
-    const float way = isOnlyPassing ? ship.altitude : course.clearance - course.arrival.radius;
+    const float way =
+        std::min(isOnlyPassing ? ship.altitude : course.clearance - course.arrival.radius, course.nearest);
     const float room = std::max(std::min(way, ship.altitude - low), 0.0f);
     const float steepness = std::abs(ToWorld(ship.GetOrientation(), {0, 0, 1}).DotWith(ship.GetLocalUp()));
     const float freedom = std::clamp((ship.altitude - hilly) / (high - hilly), steepness, 1.0f);
@@ -273,11 +274,11 @@ void Drive::Cruise(const Course& course) {
 }
 
 bool Drive::UsesOrbital(const Course& course) const {
-    const Ship& ship = GetShip();
-    return (!course.isGoal && course.ahead > 0.9f) ||
-           (ship.GetSpeed() < std::min(course.arrival.speedLimit, course.bearable) &&
-            course.bearable > 1.3f * DynamicShip::SlowestOrbitalSpeed &&
-            course.room > GetPlanetaryWay(5000) && ship.GetEngine(FwdOrbital).GetThrustFraction() < 0.875f);
+    const float least = GetPlanetaryWay(5000);
+    return (!course.isGoal && course.ahead > 0.9f && course.nearest > least) ||
+           (GetShip().GetSpeed() < std::min(course.arrival.speedLimit, course.bearable) &&
+            course.bearable > 1.3f * DynamicShip::SlowestOrbitalSpeed && course.room > least &&
+            GetShip().GetEngine(FwdOrbital).GetThrustFraction() < 0.875f);
 }
 
 float Drive::GetOrbitalWay(float speed) const {

@@ -71,7 +71,8 @@ int FitGoal(const WorldKind& world, double from, const Aim& aim) {
         goal = Object;
     else if (aim.height < 100'000 && hasAir && goal >= Dock)
         goal = Object;
-    const bool isInside = goal >= Dock && from == aim.height && apart < 1000;
+    const double size = goal >= Dock ? 1000 : goal == Land ? 0 : 100; // metres
+    const bool isInside = from == aim.height && apart < size;
     return (goal == Land && !world.map) || isInside ? Point : goal;
 }
 
