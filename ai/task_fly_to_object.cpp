@@ -35,6 +35,13 @@ protected:
         record("Target", target);
     }
 
+    // Whoever lets go of the stick would drift on, into what stands ahead. Over ground his ship climbs by
+    // itself.
+    void ComeToRest() {
+        if (GetShip().IsPlayer() && !GetShip().nearSurface)
+            owner->AddTask(MakeStop(1, nullptr));
+    }
+
     TaskTarget target;
 };
 
@@ -58,8 +65,10 @@ public:
         if (state == TaskTarget::Live && !Approach())
             return false;
         status = Completed;
-        if (state == TaskTarget::Live)
+        if (state == TaskTarget::Live) {
+            ComeToRest();
             StayInAir();
+        }
         const N5cHandle event = MakeShipEvent("FlyToObject", GetShip());
         if (state == TaskTarget::Live)
             event.Member("object").Set(MakeObjectValue(target->GetDescription()));
@@ -234,12 +243,9 @@ private:
         record.Within("Point", stage, 0, 1);
     }
 
-    // Ahead of a gate's other side something stands, which whoever lets go of the stick would hit. Over
-    // ground his ship climbs by itself.
     bool End() {
         status = Completed;
-        if (GetShip().IsPlayer() && !GetShip().nearSurface)
-            owner->AddTask(MakeStop(1, nullptr));
+        ComeToRest();
         Post("FlyIntoGate");
         return false;
     }

@@ -200,6 +200,19 @@ TEST_F(TaskList, EndsBesideWhatIsSeenOnlyFromNearBy) {
     EXPECT_LT((ship.GetPosition() - pebble.GetPosition()).Length(), 400);
 }
 
+// Or he would drift into them within two minutes.
+TEST_F(TaskList, LeavesThePlayerAtRestBesideOthers) {
+    const Ship& other = AddPilot("other", At(0, 0, 3000));
+    Ship& guest = AddPilot<Guest>("guest", At(0, 0, 0));
+    for (const int frames : {20, 60, 200}) {
+        guest.SetPosition(At(0, 0, 0));
+        EXPECT_TRUE(guest.GetAI().StartApproach(other));
+        FlyAt(frames, 60, [&] { return guest.GetAI().GetTaskCount() > 0; });
+        EXPECT_EQ(GetTasks(guest), "");
+        EXPECT_LT(guest.GetSpeed(), 0.2f) << frames;
+    }
+}
+
 // He can leave it alone for a minute, also among hills, and finds his target again afterwards.
 TEST_F(TaskList, LeavesThePlayerInAGentleFlightAboveGround) {
     Ship& guest = AddPilot<Guest>("guest", At(0, 0, 0, Ground + 4000));
