@@ -171,7 +171,7 @@ void KeysListBox::OnCommand(std::intptr_t command) {
     const int action = static_cast<int>(command & ~(KeyCell | JoystickCell));
     ForgetClicks();
     (command & KeyCell ? keyAction : joystickAction) = action;
-    onClick(action);
+    onClick(action, joystickAction >= 0);
 }
 
 void KeysListBox::ForgetClicks() { keyAction = joystickAction = -1; }

@@ -11,7 +11,7 @@ class ActionBindings;
 class KeysListBox final : public N5wTextureText {
 public:
     // Hears of the action whose cell was clicked.
-    using ClickHandler = std::function<void(int action)>;
+    using ClickHandler = std::function<void(int action, bool isForJoystick)>;
     KeysListBox(MenuBuilder& build, const N5wListBoxLook& look, ActionBindings& bindings,
                 ClickHandler onClick);
 

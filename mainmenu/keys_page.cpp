@@ -32,7 +32,7 @@ KeysPage::KeysPage(Menu& menu, MenuKit& kit)
     build.AddLabels(3);
     build.font = &kit.listFont;
     keys = new KeysListBox(build, build.GetListLook("List_box_"), *game.actionBindings,
-                           [this](int action) { AskForInput(action); });
+                           [this](int action, bool isForJoystick) { AskForInput(action, isForJoystick); });
     MenuBuilder::Outline(*keys);
     window->AddChild(keys);
     losers = build.AddText("loser_", "", MenuSelectedColour);
@@ -46,7 +46,8 @@ void KeysPage::MakeQuestion() {
     window->AddChild(question);
     MenuBuilder inside(kit, "control_keys", *question);
     questionText = inside.AddText("window_text_");
-    questionFormat = Localise(build.layout.GetText("window_text_text"));
+    keyFormat = Localise(build.layout.GetText("window_text_text"));
+    joystickFormat = Localise(build.layout.GetText("window_text_joystick")); // not every layout has one
 }
 
 bool KeysPage::OnCommand(int command) {
@@ -83,9 +84,10 @@ void KeysPage::ShowBindings() {
     losers->SetText("");
 }
 
-void KeysPage::AskForInput(int action) {
+void KeysPage::AskForInput(int action, bool isForJoystick) {
     const char* title = game.actionBindings->GetActionTitle(action);
-    questionText->SetText(FillIn(questionFormat, title ? title : ""));
+    const std::string& format = isForJoystick && !joystickFormat.empty() ? joystickFormat : keyFormat;
+    questionText->SetText(FillIn(format, title ? title : ""));
     losers->SetText("");
     question->Show();
     game.actionBindings->BeginAxisCapture();

@@ -18,11 +18,11 @@ private:
     void MakeQuestion();
     void ReloadKeyBindings();
     void ShowBindings();
-    void AskForInput(int action);
+    void AskForInput(int action, bool isForJoystick);
 
     KeysListBox* keys;
     N5wText* losers;           // the actions from which the last new input was taken
     N5wExpertWindow* question; // "Press a key for ..."
     N5wText* questionText;
-    std::string questionFormat; // with %s for the action
+    std::string keyFormat, joystickFormat; // with %s for the action
 };

@@ -82,6 +82,7 @@ TEST(Played, AKeyIsRedefinedForGood) {
         const N5wPoint key = keyOf(menus, "Turn left")->GetScreenPosition();
         player.Click(key.x + 30, key.y + 1); // for the joystick
         ASSERT_TRUE(AsksForKey());
+        player.Photograph("joystick_question.png");
         player.Press(KeyJ);
         EXPECT_EQ(keyOf(menus, "Turn right")->GetText(), "K") << "he was asked for another action";
         player.Press(KeyEscape);
