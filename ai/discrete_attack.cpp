@@ -24,6 +24,7 @@ DiscreteAttack::~DiscreteAttack() {
         maneurs->FinishAll();
     ship.GetWeapons().StopAll();
     ship.EnableTowerAI(false);
+    ship.OnAttackOver();
     if (target)
         target->OnAttackEnded(ship);
 }

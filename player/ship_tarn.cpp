@@ -477,7 +477,6 @@ void ShipTarn::OnPowerSystemCharge() {
 
 void ShipTarn::OnAutopilotReleased() {
     SteerByMouse(true);
-    triggers.ChooseAtStart();
     SpeakingShip::OnAutopilotReleased();
     if (app.actionBindings)
         app.actionBindings->OnEnginesStopped();

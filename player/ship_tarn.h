@@ -155,6 +155,7 @@ public:
     void OnAutopilotReleased() override;
     void OnLandingGearMoving() override { sounds.Play(SeatSounds::Gear); }
     void OnFormationReached() override { sounds.Play(SeatSounds::Formation); }
+    void OnAttackOver() override { triggers.ChooseAtStart(); }
     void OnShieldHit() override;
     void OnDocked() override;
     void OnTakingOff() override;

@@ -85,14 +85,13 @@ void Triggers::ChooseSecondary(int step) {
     int chosen = 0;
     while (chosen < count && !isChosen(chosen))
         ++chosen;
-    // Behind the last one stands none: an autopilot that fights with them may leave him that.
-    const int next = FindNext(count + 1, chosen, step, [&](int i) {
-        return i < count && IsChoice(weapons[i], Weapon::Secondary);
-    });
+    if (chosen == count)
+        return;
+    const int next =
+        FindNext(count, chosen, step, [&](int i) { return IsChoice(weapons[i], Weapon::Secondary); });
     if (next < 0)
         return;
-    if (chosen < count)
-        weapons[chosen].SetActivated(false);
+    weapons[chosen].SetActivated(false);
     weapons[next].SetActivated(true);
 }
 

@@ -13,6 +13,7 @@ public:
     virtual void OnTasksChanged() {} // of the pilot
     virtual void OnOrdersDone() {}   // he has nothing more to do
     virtual void OnFormationReached() {}
+    virtual void OnAttackOver() {} // his: he chose weapons for it
 
     // ---- Places
     virtual void OnAtmosphereEntered() {}

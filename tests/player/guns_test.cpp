@@ -1,5 +1,6 @@
 #include "tests/player/seat.h"
 
+#include "ai/ai_ship.h"
 #include "engine/sound/sound_system.h"
 #include "game/input/action_bindings.h"
 #include "objects/physics/body_frame.h"
@@ -48,18 +49,13 @@ TEST_F(Seat, ChoosesAnotherWeaponOnlyForAChosenOneThatRanDry) {
     EXPECT_EQ(ListChosen(ship), "001110");
 }
 
-// It chooses for itself, and has no use for torpedoes against ships.
+// Which chooses for itself, and has no use for torpedoes against ships.
 TEST_F(Seat, HasItsWeaponsAgainAfterAFightByAutopilot) {
     ShipTarn& ship = Sit();
-    const auto fight = [&] {
-        for (int i = 0; i < ship.GetWeapons().Count(); ++i)
-            ship.GetWeapons()[i].SetActivated(ship.GetWeapons()[i].kind == Weapon::Primary);
-    };
-    fight();
-    ship.triggers.ChooseSecondary(-1);
-    EXPECT_EQ(ListChosen(ship), "111101") << "while it still flies";
-    fight();
-    ship.OnAutopilotReleased();
+    ship.GetAI().AddTask("DiscreteAttack");
+    for (int i = 0; i < ship.GetWeapons().Count(); ++i)
+        ship.GetWeapons()[i].SetActivated(ship.GetWeapons()[i].kind == Weapon::Primary);
+    ship.GetAI().ClearTasks();
     EXPECT_EQ(ListChosen(ship), "110010");
 }
 
