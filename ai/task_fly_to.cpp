@@ -1,5 +1,7 @@
 #include "ai/task_fly_to.h"
 
+#include "ai/ai_ship.h"
+#include "ai/task_makers.h"
 #include "objects/game_scene.h"
 #include "ships/ship.h"
 
@@ -11,6 +13,11 @@ bool TaskFlyTo::SteerToPoint(const TVector<double>& target, const Arrival& arriv
         return drive.BrakeTo(arrival.speed);
     drive.FlyTo(next, arrival);
     return false;
+}
+
+void TaskFlyTo::ComeToRest() {
+    if (GetShip().IsPlayer() && !GetShip().nearSurface)
+        owner->AddTask(MakeStop(1, nullptr));
 }
 
 bool TaskFlyTo::IsWayFree(const N5mVector& offset) {

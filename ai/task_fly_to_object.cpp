@@ -35,13 +35,6 @@ protected:
         record("Target", target);
     }
 
-    // Whoever lets go of the stick would drift on, into what stands ahead. Over ground his ship climbs by
-    // itself.
-    void ComeToRest() {
-        if (GetShip().IsPlayer() && !GetShip().nearSurface)
-            owner->AddTask(MakeStop(1, nullptr));
-    }
-
     TaskTarget target;
 };
 

@@ -200,17 +200,19 @@ TEST_F(TaskList, EndsBesideWhatIsSeenOnlyFromNearBy) {
     EXPECT_LT((ship.GetPosition() - pebble.GetPosition()).Length(), 400);
 }
 
-// Or he would drift into them within two minutes.
-TEST_F(TaskList, LeavesThePlayerAtRestBesideOthers) {
+// Or he would drift into others within two minutes.
+TEST_F(TaskList, LeavesThePlayerAtRest) {
     const Ship& other = AddPilot("other", At(0, 0, 3000));
     Ship& guest = AddPilot<Guest>("guest", At(0, 0, 0));
-    for (const int frames : {20, 60, 200}) {
-        guest.SetPosition(At(0, 0, 0));
-        EXPECT_TRUE(guest.GetAI().StartApproach(other));
-        FlyAt(frames, 60, [&] { return guest.GetAI().GetTaskCount() > 0; });
-        EXPECT_EQ(GetTasks(guest), "");
-        EXPECT_LT(guest.GetSpeed(), 0.2f) << frames;
-    }
+    for (const int frames : {20, 60, 200})
+        for (const bool isPoint : {false, true}) {
+            guest.SetPosition(At(0, 0, 0));
+            EXPECT_TRUE(isPoint ? guest.GetAI().FlyToPoint(At(0, 0, -4000))
+                                : guest.GetAI().StartApproach(other));
+            FlyAt(frames, 60, [&] { return guest.GetAI().GetTaskCount() > 0; });
+            EXPECT_EQ(GetTasks(guest), "");
+            EXPECT_LT(guest.GetSpeed(), 0.2f) << frames << " " << isPoint;
+        }
 }
 
 // He can leave it alone for a minute, also among hills, and finds his target again afterwards.
