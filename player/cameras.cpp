@@ -1,5 +1,6 @@
 #include "player/cameras.h"
 
+#include "objects/location.h"
 #include "objects/physics/body_frame.h"
 #include "ships/ship.h"
 
@@ -18,6 +19,15 @@ N5mMatrix GetHorizonFrame(const TVector<double>& position) {
     if (std::abs(up.y) < 0.9999f)
         N5mVector::Normalize(side, Cross(up, {0, 1, 0}));
     return {Cross(up, side), up, side, {}};
+}
+
+N5mVector KeepOverGround(const Ship& ship, const N5mVector& eye) {
+    constexpr float least = 3; // metres
+    if (!ship.nearSurface || !ship.game.starSystem)
+        return eye;
+    const TVector<double> place = ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), eye));
+    const float missing = least - ship.game.starSystem->SurfaceDistance(place, nullptr);
+    return missing > 0 ? eye + ToBody(ship.GetOrientation(), ship.GetLocalUp()) * missing : eye;
 }
 
 void WreckCamera::Rotate(const N5mVector& by) {
@@ -39,5 +49,5 @@ N5mMatrix WreckCamera::GetViewMatrix() const {
     if (Collidable::RayCastAll(place, place + Widen(ToWorld(wreck.GetOrientation(), offset)), hit, &wreck,
                                AllCollisionKinds))
         offset = ToBody(wreck.GetOrientation(), (hit.point - place).ToFloat());
-    return back.Translation(-offset) * turn;
+    return back.Translation(-KeepOverGround(wreck, offset)) * turn;
 }

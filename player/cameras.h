@@ -7,6 +7,9 @@ class Ship;
 // The frame of whoever stands somewhere in a location: Y points away from its centre.
 N5mMatrix GetHorizonFrame(const TVector<double>& position);
 
+// Where an eye that looks at a ship may be, in the ship's frame: one that touches the ground sees below it.
+N5mVector KeepOverGround(const Ship& ship, const N5mVector& eye);
+
 // Circles round the wreck of the player's ship.
 class WreckCamera {
 public:

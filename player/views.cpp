@@ -340,19 +340,9 @@ N5mVector Views::FindFreePlace() const {
     return look(level, met) ? met : level;
 }
 
-// An eye that touches the ground sees below it.
-N5mVector Views::KeepOverGround(const N5mVector& eye) const {
-    constexpr float least = 3; // metres
-    if (!ship.nearSurface || !ship.app.starSystem)
-        return eye;
-    const TVector<double> place = ship.GetPosition() + Widen(ToWorld(ship.GetOrientation(), eye));
-    const float missing = least - ship.app.starSystem->SurfaceDistance(place, nullptr);
-    return missing > 0 ? eye + ToBody(ship.GetOrientation(), ship.GetLocalUp()) * missing : eye;
-}
-
 void Views::PlaceOutside() {
     if (ship.observerType == ShipTarn::FromShip && ship.viewMode == ShipTarn::OutsideView)
-        wanted = KeepOverGround(FindFreePlace());
+        wanted = KeepOverGround(ship, FindFreePlace());
 }
 
 void Views::Reset() {

@@ -76,7 +76,6 @@ private:
     N5mMatrix GetOutsideMatrix(const N5mVector& trail) const;
     N5mMatrix GetOutsideView() const;
     N5mVector FindFreePlace() const;
-    N5mVector KeepOverGround(const N5mVector& eye) const;
     void PlaceOutside();
     void TellScripts(const char* from, const char* to) const;
 

@@ -93,13 +93,18 @@ TEST_F(Seat, SeesALandedShipFromAboveTheGround) {
     game.starSystem = std::make_unique<RoundGround>();
     ship.SetPosition({0, 6000001, 0});
     ship.nearSurface = true;
+    const auto getHeight = [&] {
+        const N5mVector eye = ToWorld(ship.GetOrientation(), Inverse(ship.GetViewMatrix()).t);
+        return game.starSystem->SurfaceDistance(ship.GetPosition() + Widen(eye), nullptr);
+    };
     for (const int behaviour : {Views::HorizonOrbit, Views::ShipOrbit, Views::Chase}) {
         ship.behaviour = behaviour;
         ship.views.Enter(ShipTarn::OutsideView);
-        const N5mVector eye = ToWorld(ship.GetOrientation(), Inverse(ship.GetViewMatrix()).t);
-        EXPECT_GT(game.starSystem->SurfaceDistance(ship.GetPosition() + Widen(eye), nullptr), 2.5f)
-            << behaviour;
+        EXPECT_GT(getHeight(), 2.5f) << behaviour;
     }
+    ship.views.LoseShip();
+    ship.views.Turn({0, -20, 0}); // the eye would go below it
+    EXPECT_GT(getHeight(), 2.5f) << "round the wreck";
     game.DeleteAllTasks();
     game.starSystem.reset();
 }
