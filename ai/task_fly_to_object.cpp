@@ -58,13 +58,12 @@ public:
         if (state == TaskTarget::Live && !Approach())
             return false;
         status = Completed;
+        const N5cHandle event = MakeShipEvent("FlyToObject", GetShip());
         if (state == TaskTarget::Live) {
             ComeToRest();
             StayInAir();
-        }
-        const N5cHandle event = MakeShipEvent("FlyToObject", GetShip());
-        if (state == TaskTarget::Live)
             event.Member("object").Set(MakeObjectValue(target->GetDescription()));
+        }
         GetShip().game.vm->PostEvent(event);
         return false;
     }

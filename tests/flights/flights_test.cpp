@@ -37,9 +37,11 @@ struct Journey {
     const char* kind;
     float load; // times what the ship weighs
     bool isPlayer;
-    int engine;                                          // with which it flies already; -1 for none
-    enum { Stays, Turns, Pauses, Loads } change = Stays; // on the way, or when it is there
-    Aim later{};                                         // then
+    int engine; // with which it flies already; -1 for none
+    // On the way, or when it is there: to another goal, at once or after a second without an autopilot, or
+    // it is saved and loaded.
+    enum { Stays, Turns, Pauses, Loads } change = Stays;
+    Aim later{};
 };
 
 std::ostream& operator<<(std::ostream& out, const Aim& aim) {
