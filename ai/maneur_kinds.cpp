@@ -165,10 +165,7 @@ class Attack final : public Move {
     using Move::Move;
     bool Start() override { return true; }
     bool Step() override {
-        if (Sees().d > options->StartDistance)
-            Chase();
-        else
-            KeepUp();
+        Sees().d > options->StartDistance ? Chase() : KeepUp();
         return Sees().d < options->FinishDistance;
     }
     void Finish() override {

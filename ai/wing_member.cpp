@@ -83,10 +83,7 @@ bool WingMember::Step() {
         ship.GetEngine(channel).working = true;
     ship.limitToBaseMaximum = true;
     const TVector<double> point = to->GetPosition() + Widen(ToWorld(to->GetOrientation(), place));
-    if (!inPlace)
-        Approach(*to, point);
-    else
-        Hold(*to, point);
+    inPlace ? Hold(*to, point) : Approach(*to, point);
     return false;
 }
 
