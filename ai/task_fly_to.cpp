@@ -16,7 +16,9 @@ bool TaskFlyTo::SteerToPoint(const TVector<double>& target, const Arrival& arriv
 }
 
 void TaskFlyTo::ComeToRest() {
-    if (GetShip().IsPlayer() && !GetShip().nearSurface)
+    constexpr float thin = 0.3f; // air that carries no ship
+    Ship& ship = GetShip();
+    if (ship.IsPlayer() && !ship.nearSurface && ship.GetEnvironment().airDensity <= thin)
         owner->AddTask(MakeStop(1, nullptr));
 }
 
