@@ -3,7 +3,6 @@
 #include "engine/gui/keyboard.h"
 
 #include <algorithm>
-#include <utility>
 
 N5wEditBox::N5wEditBox(int identifier, const char* name, const N5wRectangle& place,
                        const N5wRectangle& textPlace, N5fFont* font, DWORD textColour,
@@ -121,6 +120,7 @@ void N5wEditBox::OnLeftButtonUp(float, float) { state &= ~DWORD(Pressed); }
 // ---- Keys
 
 int N5wEditBox::OnKeyDown(int scanCode, int) {
+    std::erase_if(presses, [&](const Press& press) { return press.scanCode == scanCode; });
     if (IsShift(scanCode))
         heldShifts.set(static_cast<std::size_t>(scanCode));
     else
@@ -131,10 +131,19 @@ int N5wEditBox::OnKeyDown(int scanCode, int) {
 int N5wEditBox::OnKeyUp(int scanCode, int) {
     if (IsShift(scanCode))
         heldShifts.reset(static_cast<std::size_t>(scanCode));
-    bool isTyped = false;
-    for (const Press& press : std::exchange(presses, {}))
-        isTyped |= Type(press) && press.scanCode == scanCode;
-    switch (scanCode) {
+    const auto own = std::ranges::find(presses, scanCode, &Press::scanCode);
+    if (own == presses.end())
+        return 0;
+    const std::vector<Press> now(presses.begin(), own + 1);
+    presses.erase(presses.begin(), own + 1);
+    bool isTaken = false;
+    for (const Press& press : now)
+        isTaken = Edit(press);
+    return isTaken;
+}
+
+bool N5wEditBox::Edit(const Press& press) {
+    switch (press.scanCode) {
     case 14: // Backspace
         if (caret > 0)
             text.erase(--caret, 1);
@@ -159,10 +168,11 @@ int N5wEditBox::OnKeyUp(int scanCode, int) {
             text.erase(caret, 1);
         break;
     default:
-        return isTyped;
+        if (!Type(press))
+            return false;
     }
     ScrollToCaret();
-    return 1;
+    return true;
 }
 
 bool N5wEditBox::Type(const Press& press) {
@@ -176,6 +186,5 @@ bool N5wEditBox::Type(const Press& press) {
     else
         text[caret] = letter;
     ++caret;
-    ScrollToCaret();
     return true;
 }

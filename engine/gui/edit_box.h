@@ -38,6 +38,7 @@ private:
         int scanCode;
         bool isShifted;
     };
+    bool Edit(const Press& press); // false when it means nothing here
     bool Type(const Press& press); // false when that isn't a letter
     static bool IsShift(int scanCode) { return scanCode == 42 || scanCode == 54; }
     void ScrollToCaret();
@@ -54,11 +55,11 @@ private:
     std::size_t caret = 0;
     std::size_t firstVisible = 0, visibleCount = 0;
     bool inserting = true; // or overwriting
-    // Letters appear when a key is released. Quick fingers have pressed the next one by then, or let go of
-    // Shift: what counts is how they were pressed, and in which order. Who held a key before the box was
-    // there, to fly by it, say, types nothing.
+    // A key works when it is released, after those that were pressed before it. Quick fingers have pressed the
+    // next one by then, or let go of Shift: what counts is how they were pressed, and in which order. Who held
+    // a key before the box was there, to fly by it, say, types nothing.
     std::bitset<256> heldShifts;
-    std::vector<Press> presses; // since the last release
+    std::vector<Press> presses; // that haven't worked yet
     EffectHolder caretEffect;
     D3DMATERIAL9 caretMaterial;
     N5wStrip caretQuad;

@@ -3,6 +3,7 @@
 #include "tests/gui/keys.h"
 
 #include <algorithm>
+#include <array>
 
 namespace {
 
@@ -47,6 +48,7 @@ TEST_F(EditBox, IsEditedByKeys) {
         box->OnKeyDown(key, 0);
     for (const int key : {Shift, A}) // quick fingers let go of Shift first
         box->OnKeyUp(key, 0);
+    box->OnKeyDown(A, 0); // and let go elsewhere
     Type({A});
     EXPECT_EQ(box->GetText(), "Aa");
     for (const int key : {B, A})
@@ -54,6 +56,13 @@ TEST_F(EditBox, IsEditedByKeys) {
     for (const int key : {A, B}) // or of the second letter
         box->OnKeyUp(key, 0);
     EXPECT_EQ(box->GetText(), "Aaba");
+    for (const auto& released : {std::array{Backspace, C}, std::array{C, Backspace}}) {
+        for (const int key : {Backspace, C})
+            box->OnKeyDown(key, 0);
+        for (const int key : released)
+            box->OnKeyUp(key, 0);
+        EXPECT_EQ(box->GetText(), "Aabc") << "the wrong letter goes, not the right one";
+    }
 
     box->SetText(std::string(200, 'X'));
     box->OnKeyDown(A, 0);
