@@ -22,7 +22,7 @@ void SetCentrePosition(dmLocationObject& record, const TVector<double>& point) {
 }
 
 void TakeGuestsAlong(const dmLocationObject& site, const TVector<double>& from, const N5mQuaternion& turn) {
-    if (!site.location || FindObjectByDescription(site))
+    if (!site.location || site.Name.IsEmpty() || FindObjectByDescription(site))
         return;
     N5mQuaternion turned;
     turn.Inverse(turned).MultiplyInPlace(site.Orientation);

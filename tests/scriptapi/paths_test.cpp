@@ -100,6 +100,12 @@ TEST_F(Paths, AreThoseOfShipsThatStandOnWhateverIsMoved) {
         const N5mVector ahead = ToBody(below.Orientation, ToWorld(guest.Orientation, {0, 0, 1}));
         EXPECT_LT((ahead - nose).Length(), 0.001f) << way;
     }
+    guest.StandsOn = {};
+    const TVector<double> alone = guest.CentrePosition();
+    Run("thing = scenario.createObject('thing.n5t', '', vector(0, 7000, 0), vector(0, 0, 0), false, 0, 0 - 1, "
+        "'" +
+        std::string(below.location->Name.View()) + "'); thing.position = vector(0, 0, 7000);");
+    EXPECT_LT((guest.CentrePosition() - alone).Length(), 1) << "nobody stands on what has no name";
 }
 
 TEST_F(Paths, ComeBackFromASavedGame) {
