@@ -49,10 +49,7 @@ bool PassiveAttack::Step() {
         ship.GetWeapons().ActivateRandomGroup(Weapon::Primary);
         sinceWeapons = 0;
     }
-    if (object->IsStealthed() && way.Length() > lost)
-        Complete("LostTarget");
-    else
-        Shoot(*object, way);
+    object->IsStealthed() && way.Length() > lost ? Complete("LostTarget") : Shoot(*object, way);
     return false;
 }
 
