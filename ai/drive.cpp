@@ -110,7 +110,10 @@ void Drive::FlyTo(const Route::Waypoint& next, const Arrival& arrival) {
     task.SetAfterburnerWanted(!sprints && !brakes &&
                               ((course.ahead > 0.3f && (course.clearance > 2000 || !course.isGoal)) ||
                                (course.ahead > 0.9f && arrival.speed < 0)));
-    brakes ? GetPilot().Decelerate() : Cruise(course);
+    if (brakes)
+        GetPilot().Decelerate();
+    else
+        Cruise(course);
 }
 
 bool Drive::BrakeTo(float speed) {
@@ -163,7 +166,8 @@ float Drive::FindRoomAhead(const TArray<TVector<double>>* aims) {
     return std::min(room, (ship.altitude - FindCrushingHeight(*place, ship.GetPosition())) / sinking);
 }
 
-// Whoever was sent there at full speed from near by can't stop in time: he passes it, and comes back.
+// Whoever was sent there at full speed from near by can't stop in time: he passes it on the side to which his
+// nose points, and comes back.
 N5mVector Drive::FlyPast(const Route::Waypoint& next, const Arrival& arrival, float distance) const {
     constexpr float aside = 5000, shortest = 0.4f; // metres, and times the way that pilots leave themselves
     if (!next.isGoal || arrival.isFollowed || arrival.speed < 0 ||
@@ -285,5 +289,6 @@ float Drive::GetOrbitalWay(float speed) const {
 
 // Metres that are left to the planetary engine. One that is broken would take minutes for them.
 float Drive::GetPlanetaryWay(float whole) const {
-    return whole * std::max(GetShip().GetEngine(FwdPlanetary).powerFactor, 0.1f);
+    constexpr float least = 0.1f;
+    return whole * std::max(GetShip().GetEngine(FwdPlanetary).powerFactor, least);
 }

@@ -165,7 +165,10 @@ class Attack final : public Move {
     using Move::Move;
     bool Start() override { return true; }
     bool Step() override {
-        Sees().d > options->StartDistance ? Chase() : KeepUp();
+        if (Sees().d > options->StartDistance)
+            Chase();
+        else
+            KeepUp();
         return Sees().d < options->FinishDistance;
     }
     void Finish() override {

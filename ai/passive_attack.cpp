@@ -49,7 +49,10 @@ bool PassiveAttack::Step() {
         ship.GetWeapons().ActivateRandomGroup(Weapon::Primary);
         sinceWeapons = 0;
     }
-    object->IsStealthed() && way.Length() > lost ? Complete("LostTarget") : Shoot(*object, way);
+    if (object->IsStealthed() && way.Length() > lost)
+        Complete("LostTarget");
+    else
+        Shoot(*object, way);
     return false;
 }
 

@@ -83,7 +83,10 @@ bool WingMember::Step() {
         ship.GetEngine(channel).working = true;
     ship.limitToBaseMaximum = true;
     const TVector<double> point = to->GetPosition() + Widen(ToWorld(to->GetOrientation(), place));
-    inPlace ? Hold(*to, point) : Approach(*to, point);
+    if (!inPlace)
+        Approach(*to, point);
+    else
+        Hold(*to, point);
     return false;
 }
 
