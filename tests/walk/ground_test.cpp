@@ -56,12 +56,10 @@ TEST(Ground, HasIceForTheFreePort) {
         ArriveAt(player, "Terna");
         player.Photograph("snow.png");
         traveller.Run("scenario.playerShip.cargo.add('Ice', 3);"); // his own
-        traveller.Hear("'type' => 'ShipLanded', 'ship' => scenario.playerShip,"
-                       " 'site' => scenario.findObject('Ice Works')");
+        traveller.Visit("Ice Works");
         traveller.Await("crateIsAwaited and markedJob == 'Ice Works'");
         traveller.Run("cash = scenario.Player.cash;");
-        traveller.Hear("'type' => 'ShipLanded', 'ship' => scenario.playerShip,"
-                       " 'site' => scenario.findObject('Free Port')");
+        traveller.Visit("Free Port");
         traveller.Await("scenario.Player.cash == cash + 400 and markedJob == 'Quill'");
         traveller.Run("left = 0; for (var i = 0; i < scenario.playerShip.cargo.count; i = i + 1)"
                       " if (scenario.playerShip.cargo[i].name == 'Ice')"

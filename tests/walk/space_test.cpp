@@ -76,8 +76,7 @@ static void InstallWhatIsInTheHold(Player& player) {
 TEST(Space, NeedsASatelliteThatLooksDown) {
     Travel([](Player& player, Traveller& traveller) {
         traveller.Run("satelliteWaits = true; cash = scenario.Player.cash;");
-        traveller.Hear("'type' => 'ShipLanded', 'ship' => scenario.playerShip,"
-                       " 'site' => scenario.findObject('Harbour')");
+        traveller.Visit("Harbour");
         InstallWhatIsInTheHold(player);
         traveller.Await("scenario.Player.cash == cash + 350");
         player.Photograph("satellite.png");
@@ -102,8 +101,7 @@ TEST(Space, PaysWhoeverDrillsOnADeposit) {
         for (int minute = 0; minute < 2; ++minute)
             traveller.Hear("'type' => 'Timeout', 'name' => 'DrillsDig'");
         for (int visit = 0; visit < 2; ++visit)
-            traveller.Hear("'type' => 'ShipLanded', 'ship' => scenario.playerShip,"
-                           " 'site' => scenario.findObject('Harbour')");
+            traveller.Visit("Harbour");
         EXPECT_TRUE(traveller.IsTrue("scenario.Player.cash == cash + 240"));
     });
 }

@@ -27,6 +27,11 @@ public:
         Run("trigger event { " + news + " };");
         player.Wait(3);
     }
+    void Visit(const std::string& site) { // without the way there
+        Hear("'type' => 'ShipTakeOff', 'ship' => scenario.playerShip");
+        Hear("'type' => 'ShipLanded', 'ship' => scenario.playerShip, 'site' => scenario.findObject('" + site +
+             "')");
+    }
     bool IsTrue(const std::string& condition) {
         Run("answer = 0; if (" + condition + ") answer = 1;");
         return Game().vm->GetGlobalTable().Member("answer").GetNumber() == 1;
