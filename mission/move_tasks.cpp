@@ -34,9 +34,7 @@ void MoveTask::PostEnd() const {
 // What stands on the ground stays there, at the height that the place has above it.
 void MoveTask::PutAt(dmLocationObject& record, const TVector<double>& place) {
     const int onGround = record.OnGround;
-    const TVector<double> before = record.CentrePosition();
-    SetCentrePosition(record, place);
-    TakeGuestsAlong(record, before, record.Orientation);
+    MoveCentre(record, place);
     record.OnGround = onGround;
     LiveObject* const live = FindObjectByDescription(record);
     if (onGround)
@@ -55,13 +53,6 @@ void MoveTask::PutAt(dmLocationObject& record, const TVector<double>& place) {
 N5mQuaternion MoveTask::GetOrientation(const dmLocationObject& record) {
     const LiveObject* const live = FindObjectByDescription(record);
     return live ? live->GetOrientation() : record.Orientation;
-}
-
-void MoveTask::SetOrientation(dmLocationObject& record, const N5mQuaternion& orientation) {
-    const N5mQuaternion before = std::exchange(record.Orientation, orientation);
-    TakeGuestsAlong(record, record.CentrePosition(), before);
-    if (LiveObject* live = FindObjectByDescription(record))
-        live->SetOrientation(orientation);
 }
 
 // ---- Along a path
@@ -100,7 +91,7 @@ void N5cMoveObject::LookAlong(dmLocationObject& record, const N5mVector& directi
     const N5mVector side = Cross({0, 1, 0}, looks.z);
     looks.x = side.Length() < least ? N5mVector{1, 0, 0} : WithLength(side, 1);
     looks.y = Cross(looks.z, looks.x);
-    SetOrientation(record, N5mQuaternion().FromMatrix(looks * frame).NormalizeInPlace());
+    TurnTo(record, N5mQuaternion().FromMatrix(looks * frame).NormalizeInPlace());
 }
 
 // ---- To a point
@@ -140,7 +131,7 @@ void N5cMoveObjectTo::Update(float time) {
         const float angle = std::atan2(axis.Length(), nose.DotWith(wanted));
         orientation.MultiplyInPlace(
             N5mQuaternion().SetAxisAngle(WithLength(axis, 1), static_cast<double>(angle)));
-        SetOrientation(*record, orientation);
+        TurnTo(*record, orientation);
     }
 }
 

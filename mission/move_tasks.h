@@ -23,7 +23,6 @@ protected:
 
     static void PutAt(dmLocationObject& record, const TVector<double>& place);
     static N5mQuaternion GetOrientation(const dmLocationObject& record);
-    static void SetOrientation(dmLocationObject& record, const N5mQuaternion& orientation);
 
 private:
     const WeakReference<dmLocationObject> object;

@@ -1,5 +1,6 @@
 #include "mission/placement.h"
 
+#include "objects/live_object.h"
 #include "objects/object_reference.h"
 #include "objects/physics/body_frame.h"
 #include "world/location.h"
@@ -8,6 +9,7 @@
 #include "world/ship.h"
 
 #include <cmath>
+#include <utility>
 
 void SetCentrePosition(dmLocationObject& record, const TVector<double>& point) {
     const SphericalPosition place = SphericalPosition::FromPoint(point);
@@ -21,7 +23,8 @@ void SetCentrePosition(dmLocationObject& record, const TVector<double>& point) {
     record.Longitude = place.Longitude;
 }
 
-void TakeGuestsAlong(const dmLocationObject& site, const TVector<double>& from, const N5mQuaternion& turn) {
+static void TakeGuestsAlong(const dmLocationObject& site, const TVector<double>& from,
+                            const N5mQuaternion& turn) {
     if (!site.location || site.Name.IsEmpty() || FindObjectByDescription(site))
         return;
     N5mQuaternion turned;
@@ -35,6 +38,19 @@ void TakeGuestsAlong(const dmLocationObject& site, const TVector<double>& from, 
         guest->StandsOn = site.Name;
         guest->Orientation.MultiplyInPlace(turned);
     }
+}
+
+void MoveCentre(dmLocationObject& record, const TVector<double>& point) {
+    const TVector<double> before = record.CentrePosition();
+    SetCentrePosition(record, point);
+    TakeGuestsAlong(record, before, record.Orientation);
+}
+
+void TurnTo(dmLocationObject& record, const N5mQuaternion& orientation) {
+    const N5mQuaternion before = std::exchange(record.Orientation, orientation);
+    TakeGuestsAlong(record, record.CentrePosition(), before);
+    if (LiveObject* object = FindObjectByDescription(record))
+        object->SetOrientation(orientation);
 }
 
 N5mMatrix RadialFrame(const TVector<double>& point) {

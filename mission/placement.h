@@ -10,9 +10,10 @@ class dmLocationObject;
 // Into the record: off the ground, and off whatever it stood on. In the centre it keeps its direction.
 void SetCentrePosition(dmLocationObject& record, const TVector<double>& point);
 
-// Whatever has moved or turned a thing calls this with where it was: while nobody is there, the ships that
-// stand on it are only records, which go along.
-void TakeGuestsAlong(const dmLocationObject& site, const TVector<double>& from, const N5mQuaternion& turn);
+// For things that are there already. While nobody is with them, the ships that stand on them are only
+// records, which go along.
+void MoveCentre(dmLocationObject& record, const TVector<double>& point); // in the record only
+void TurnTo(dmLocationObject& record, const N5mQuaternion& orientation); // also what lives
 
 // X and Y lie on the sphere around the centre, Z points away from it. In the centre: the location's own axes.
 N5mMatrix RadialFrame(const TVector<double>& point);

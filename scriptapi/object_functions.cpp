@@ -36,9 +36,7 @@ void MoveObject(dmLocationObject& record, const TVector<double>& place) {
         return;
     }
     KeepChange(record);
-    const TVector<double> before = record.CentrePosition();
-    SetCentrePosition(record, place);
-    TakeGuestsAlong(record, before, record.Orientation);
+    MoveCentre(record, place);
     LiveObject* const object = FindObjectByDescription(record);
     if (auto* placed = dynamic_cast<ArtificialObject*>(object); placed && placed->IsOnGround()) {
         placed->WaitForLoad(); // which chooses its model
@@ -81,12 +79,7 @@ N5cHandle SetOrbitPosition(dmLocationObject& record, const Arguments& arguments)
     const N5mQuaternion rotation =
         record.OnGround ? N5mQuaternion() : N5mQuaternion::FromAngles(quarter, 0, quarter);
     MoveObject(record, *point);
-    const N5mQuaternion before = record.Orientation;
-    record.Orientation = TurnIntoFrame(rotation, RadialFrame(*point));
-    TakeGuestsAlong(record, record.CentrePosition(), before);
-    if (LiveObject* object = FindObjectByDescription(record)) {
-        object->SetOrientation(record.Orientation);
-    }
+    TurnTo(record, TurnIntoFrame(rotation, RadialFrame(*point)));
     return {};
 }
 

@@ -56,11 +56,7 @@ void SetOrientation(Record& record, const N5cHandle& value) {
     if (!matrix)
         throw N5cException("object.orientation requires matrix");
     KeepChange(record);
-    const N5mQuaternion before = record.Orientation;
-    record.Orientation.FromMatrix(matrix->matrix);
-    TakeGuestsAlong(record, record.CentrePosition(), before);
-    if (LiveObject* object = FindObjectByDescription(record))
-        object->SetOrientation(record.Orientation);
+    TurnTo(record, N5mQuaternion().FromMatrix(matrix->matrix));
 }
 
 // ---- Seen from the player's ship
