@@ -3,7 +3,6 @@
 #include "ai/ai_ship_task.h"
 #include "ai/helm.h"
 #include "ai/pilot_levels.h"
-#include "ai/pull_up.h"
 #include "ai/throttle_pair.h"
 
 #include <memory>
@@ -93,6 +92,8 @@ private:
     bool StartQueued(); // the next list of tasks that waits in the record; false without one
     void DropCompletedTasks();
     void DropTasksWithoutAutopilot();
+    bool ComesToRest();
+    bool LooksAhead();
     void StepTasks(float time);
     void HeedAir();
     void BrakeWhenIdle();
@@ -106,7 +107,7 @@ private:
     bool isNew = true; // the tasks that it comes with are no news
 
     ThrottlePair orbitalThrottle, planetaryThrottle;
-    PullUp pullUp{*this};
+    float comesToRestFor = 0; // seconds
 
     int level = 3;
     float hitAnswerInterval = 0; // seconds from one answer to hits to the next

@@ -110,17 +110,20 @@ void Drive::FlyTo(const Route::Waypoint& next, const Arrival& arrival) {
     task.SetAfterburnerWanted(!sprints && !brakes &&
                               ((course.ahead > 0.3f && (course.clearance > 2000 || !course.isGoal)) ||
                                (course.ahead > 0.9f && arrival.speed < 0)));
+    GetShip().hovers = brakes && next.isGoal && arrival.speed >= 0 && GetShip().IsPlayer();
     if (brakes)
         GetPilot().Decelerate();
     else
         Cruise(course);
 }
 
+// In air he would fall meanwhile. Other pilots use their wings.
 bool Drive::BrakeTo(float speed) {
     Ship& ship = GetShip();
+    ship.hovers = speed >= 0 && ship.IsPlayer();
     if (speed < 0)
         return true;
-    const bool flies = ship.GetEnvironment().airDensity > 0.5f;
+    const bool flies = ship.GetEnvironment().airDensity > 0.5f && !ship.hovers;
     if (ship.GetSpeed() > (flies ? ship.GetEngine(FwdPlanetary).maximum / 2 : speed) + 1) {
         GetPilot().Decelerate();
         return false;
@@ -255,10 +258,11 @@ bool Drive::MustBrake(const Course& course) const {
         return true;
     if (course.clearance >= course.distance && !course.isGoal && course.ahead > 0.5f)
         return false;
+    if (course.isGoal && arrivalSpeed >= 0 && braking * (speed - arrivalSpeed) >= course.distance)
+        return true;
     if (course.clearance < course.distance || arrivalSpeed < 0)
         return speed * braking >= course.clearance && course.ahead <= (UsesOrbital(course) ? 0.99f : 0.9f);
-    return braking * (speed - arrivalSpeed) >= course.distance ||
-           (course.clearance <= 400 && course.ahead <= 0);
+    return course.clearance <= 400 && course.ahead <= 0;
 }
 
 // As fast as it can, and still stop in time.

@@ -30,7 +30,6 @@ public:
         if (SteerToPoint(point.GetWorldPosition(GetShip().game.starSystem.get()),
                          {.radius = std::max(radius, closest), .speed = 0})) {
             status = Completed;
-            ComeToRest();
             Post("Fly");
         }
         return false;

@@ -15,13 +15,6 @@ bool TaskFlyTo::SteerToPoint(const TVector<double>& target, const Arrival& arriv
     return false;
 }
 
-void TaskFlyTo::ComeToRest() {
-    constexpr float thin = 0.3f; // air that carries no ship
-    Ship& ship = GetShip();
-    if (ship.IsPlayer() && !ship.nearSurface && ship.GetEnvironment().airDensity <= thin)
-        owner->AddTask(MakeStop(1, nullptr));
-}
-
 bool TaskFlyTo::IsWayFree(const N5mVector& offset) {
     const float length = offset.Length();
     const TVector<double> start = GetShip().GetPosition(), end = start + Widen(offset);

@@ -13,10 +13,6 @@ protected:
     // A frame's steering. True: it is there, and nothing was steered.
     bool SteerToPoint(const TVector<double>& target, const Arrival& arrival);
 
-    // For its end: whoever lets go of the stick would drift on, into what stands ahead. Over ground and in
-    // air his ship climbs by itself.
-    void ComeToRest();
-
     // Nothing is on the straight way there, and no planet either.
     bool IsWayFree(const N5mVector& offset);
 

@@ -60,7 +60,6 @@ public:
         status = Completed;
         const N5cHandle event = MakeShipEvent("FlyToObject", GetShip());
         if (state == TaskTarget::Live) {
-            ComeToRest();
             StayInAir();
             event.Member("object").Set(MakeObjectValue(target->GetDescription()));
         }
@@ -237,7 +236,6 @@ private:
 
     bool End() {
         status = Completed;
-        ComeToRest();
         Post("FlyIntoGate");
         return false;
     }

@@ -258,9 +258,9 @@ void ShipTarn::OnCollidableChanged() {
 
 void ShipTarn::EndHovering() {
     constexpr float idle = 0.01f; // of the throttle
-    if (GetAI().GetTaskCount() > 0 || GetEngine(EngineDown).request ||
-        GetEngine(FwdPlanetary).GetThrustFraction() > idle ||
-        GetEngine(FwdOrbital).GetThrustFraction() > idle)
+    if (GetAI().GetTaskCount() == 0 &&
+        (GetEngine(EngineDown).request || GetEngine(FwdPlanetary).GetThrustFraction() > idle ||
+         GetEngine(FwdOrbital).GetThrustFraction() > idle))
         hovers = false;
 }
 

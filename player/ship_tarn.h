@@ -151,6 +151,7 @@ public:
     void OnPowerSystemCharge() override;
     void OnUnderAttack(LiveObject&) override { warnings.OnAimedAt(); }
     void OnAttackedBy(LiveObject& attacker) override { warnings.AddAttacker(attacker); }
+    bool IsHunted() const override { return warnings.HasAttackers(); }
     void OnAttackEnded(LiveObject& attacker) override { warnings.RemoveAttacker(attacker); }
     void OnAutopilotReleased() override;
     void OnLandingGearMoving() override { sounds.Play(SeatSounds::Gear); }

@@ -65,6 +65,11 @@ bool Warnings::IsAttacker(const LiveObject& object) const {
     return std::ranges::any_of(attackers, [&](const LiveObjectPointer& known) { return known == &object; });
 }
 
+bool Warnings::HasAttackers() const {
+    return std::ranges::any_of(
+        attackers, [](const LiveObjectPointer& known) { return !known.IsNull() && !known->IsExploded(); });
+}
+
 bool Warnings::HidesAttackers() const { return attackTone.IsHeard() && attackTone.GetPlayedPart() < 0.5f; }
 
 // An attack after a calm time is an alarm.

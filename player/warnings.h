@@ -24,6 +24,7 @@ public:
     void AddAttacker(LiveObject& attacker);
     void RemoveAttacker(const LiveObject& attacker);
     bool IsAttacker(const LiveObject& object) const;
+    bool HasAttackers() const;                // who can still shoot
     void OnAimedAt() { aimedAt = true; }      // in this frame
     bool HidesAttackers() const;              // their marks blink with the tone
     void OnLockReleased() { lockedTime = 0; } // of the player's own missile

@@ -10,8 +10,9 @@ enum class DockingFault { None, LeftOut, TooFast, NotStraight, TiltedLeft, Tilte
 // it. Called on the main thread, never while a ship is being loaded.
 class ShipHooks {
 public:
-    virtual void OnTasksChanged() {} // of the pilot
-    virtual void OnOrdersDone() {}   // he has nothing more to do
+    virtual void OnTasksChanged() {}                // of the pilot
+    virtual bool IsHunted() const { return false; } // others have chosen it as their target
+    virtual void OnOrdersDone() {}                  // he has nothing more to do
     virtual void OnFormationReached() {}
     virtual void OnAttackOver() {} // his: he chose weapons for it
 

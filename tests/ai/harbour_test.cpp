@@ -301,6 +301,19 @@ TEST_P(Harbour, LetsInOneShipAfterTheOther) {
     EXPECT_GT(closest, 20);
 }
 
+// The autopilot would leave him on his way into the hull.
+TEST_P(Harbour, StopsThePlayerWhenItsDockCloses) {
+    Exterior& dock = OpenDock();
+    dock.SetCheckPointsEnabled(true);
+    const OwnShip& guest = AddPilot<OwnShip>("guest", At(0, 0, 0), "'Dock', {'Target' => 'harbour'}");
+    FlyAt(GetParam(), 100, [&] { return (dock.GetPosition() - guest.GetPosition()).Length() > 1500; });
+    EXPECT_GT(guest.GetSpeed(), 100);
+    dock.SetCheckPointsEnabled(false);
+    FlyAt(GetParam(), 0.1);
+    FlyAt(GetParam(), 20, [&] { return guest.GetAI().GetTaskCount() > 0; });
+    EXPECT_LT(guest.GetSpeed(), 0.2f);
+}
+
 // It turns so slowly that it would circle round the way in.
 TEST_P(Harbour, LetsInAFreighterFromTheSide) {
     OpenDock();

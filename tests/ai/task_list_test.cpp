@@ -18,18 +18,14 @@ protected:
             names += std::string(ship.GetAI().GetTask(i)->GetTypeName()) + " ";
         return names;
     }
-
-    bool ClimbsGently(const Ship& ship) { // though it has weight, which no autopilot feels
-        const float nose = ToWorld(ship.GetOrientation(), {0, 0, 1}).DotWith(ship.GetLocalUp());
-        const double height = ship.GetPosition().Length();
-        FlyAt(60, 5);
-        return nose < 0.3f && ship.GetPosition().Length() > height + 15;
-    }
 };
 
 struct Guest : Ship {
     using Ship::Ship;
     bool IsPlayer() const override { return true; }
+    bool IsHunted() const override { return isHunted; }
+
+    bool isHunted = false;
 };
 
 const char* const Errands =
@@ -200,62 +196,93 @@ TEST_F(TaskList, EndsBesideWhatIsSeenOnlyFromNearBy) {
     EXPECT_LT((ship.GetPosition() - pebble.GetPosition()).Length(), 400);
 }
 
-// Or he would drift into others within two minutes.
-TEST_F(TaskList, LeavesThePlayerAtRest) {
-    const Ship& other = AddPilot("other", At(0, 0, 3000));
-    Ship& guest = AddPilot<Guest>("guest", At(0, 0, 0));
-    for (const int frames : {20, 60, 200})
-        for (const bool isPoint : {false, true}) {
-            guest.SetPosition(At(0, 0, 0));
-            EXPECT_TRUE(isPoint ? guest.GetAI().FlyToPoint(At(0, 0, -4000))
-                                : guest.GetAI().StartApproach(other));
-            FlyAt(frames, 60, [&] { return guest.GetAI().GetTaskCount() > 0; });
-            EXPECT_EQ(GetTasks(guest), "");
-            EXPECT_LT(guest.GetSpeed(), 0.2f) << frames << " " << isPoint;
-        }
-}
-
-// He can leave it alone for a minute, also among hills, and finds his target again afterwards.
-TEST_F(TaskList, LeavesThePlayerInAGentleFlightAboveGround) {
-    Ship& guest = AddPilot<Guest>("guest", At(0, 0, 0, Ground + 4000));
-    for (const double hills : {0, 300})
+// He may read, or be away: his ship hangs there, in air, in thin air and in space.
+TEST_F(TaskList, LeavesThePlayerWhereHeWantedToBe) {
+    Guest& guest = AddPilot<Guest>("guest", At(0, 0, 0));
+    for (const double height : {100, 4000, 45'000, 70'000, 900'000})
         for (const int frames : {20, 60, 200}) {
-            SCOPED_TRACE(std::to_string(hills) + " " + std::to_string(frames));
-            RaiseHills(hills);
-            guest.SetPosition(At(0, 0, 0, Ground + 4000));
+            SCOPED_TRACE(std::to_string(height) + " " + std::to_string(frames));
+            const TVector<double> there = At(0, 0, 4000, Ground + height);
+            guest.SetPosition(At(0, 0, 0, Ground + height));
             guest.SetOrientation({});
-            const TVector<double> target = At(0, 500, 2500, Ground);
-            EXPECT_TRUE(guest.GetAI().FlyToPoint(target));
+            EXPECT_TRUE(guest.GetAI().FlyToPoint(there));
             FlyAt(frames, 90, [&] { return guest.GetAI().GetTaskCount() > 0; });
             EXPECT_EQ(GetTasks(guest), "");
-            EXPECT_TRUE(ClimbsGently(guest));
-            float lowest = guest.altitude;
-            FlyAt(frames, 60, [&] {
-                lowest = std::min(lowest, guest.altitude);
-                return true;
-            });
-            EXPECT_GT(lowest, 50);
-            EXPECT_LT((guest.GetPosition() - target).Length(), 4500);
+            const TVector<double> here = guest.GetPosition();
+            EXPECT_LT((here - there).Length(), 400);
+            FlyAt(20, 300);
+            EXPECT_LT((guest.GetPosition() - here).Length(), 5);
         }
 }
 
-// He has taken the ship back while it was climbing, and turned round.
-TEST_F(TaskList, LooksForAWayUpAfterEachOrder) {
-    Ship& guest = AddPilot<Guest>("guest", At(0, 0, 0, Ground + 4000));
-    const auto climbs = [&] {
-        FlyAt(60, 90, [&] { return guest.GetAI().GetTask(0)->status == AIShipTask::Active; });
-        FlyAt(60, 0.1);
-        return guest.GetAI().GetTaskCount() > 0;
+// He has come down steeply. Now he only pushes the throttle.
+TEST_F(TaskList, LeavesThePlayerAFreeWayOverTheGround) {
+    Guest& guest = AddPilot<Guest>("guest", At(0, 0, 0));
+    for (const double back : {0, 5000}) {
+        guest.SetPosition(At(0, 0, -back, Ground + 5000));
+        guest.SetOrientation({});
+        EXPECT_TRUE(guest.GetAI().FlyToPoint(At(0, 0, 0, Ground + 100)));
+        FlyAt(60, 90, [&] { return guest.GetAI().GetTaskCount() > 0; });
+        EXPECT_GT(ToWorld(guest.GetOrientation(), {0, 1, 0}).DotWith(guest.GetLocalUp()), 0.9f);
+        guest.RequestEngine(FwdPlanetary, true);
+        FlyAt(60, 15);
+        guest.RequestEngine(FwdPlanetary, false);
+        EXPECT_GT(guest.altitude, 150) << back;
+    }
+}
+
+// The next one shoots already.
+TEST_F(TaskList, GivesThePlayerTheStickAtOnceInAFight) {
+    Ship& other = AddPilot("other", At(0, 0, 50'000));
+    Guest& guest = AddPilot<Guest>("guest", At(0, 0, 0), "'Follow', {'Target' => 'other'}");
+    guest.isHunted = true;
+    FlyAt(20, 10);
+    dmLocationObject* const record = other.GetDescription();
+    game.RemoveTask(&other);
+    place.RemoveObject(record);
+    FlyAt(20, 0.2);
+    EXPECT_EQ(GetTasks(guest), "");
+    EXPECT_GT(guest.GetSpeed(), 200);
+}
+
+TEST_F(TaskList, LeavesThePlayerAtRestWhenHisGoalIsGone) {
+    const auto remove = [&](Ship& ship) {
+        dmLocationObject* const record = ship.GetDescription();
+        game.RemoveTask(&ship);
+        place.RemoveObject(record);
     };
-    EXPECT_TRUE(guest.GetAI().FlyToPoint(At(0, 500, 2500, Ground)));
-    EXPECT_TRUE(climbs());
-    guest.GetAI().CancelAllTasks();
-    guest.SetPosition({0, -Ground - 4000, 0});
-    guest.SetOrientation({});
-    EXPECT_TRUE(guest.GetAI().FlyToPoint({0, -Ground - 500, 2500}));
-    EXPECT_TRUE(climbs());
-    FlyAt(60, 90, [&] { return guest.GetAI().GetTaskCount() > 0; });
-    EXPECT_TRUE(ClimbsGently(guest));
+    for (const char* const order : {"Follow", "FlyToObject", "LandOnObject"}) {
+        Ship& other = AddPilot("other", At(0, 0, 50'000));
+        Ship& guest = AddPilot<Guest>("guest", At(0, 0, 0));
+        Order(guest, "'" + std::string(order) + "', {'Target' => 'other'}");
+        FlyAt(20, 10);
+        EXPECT_GT(guest.GetSpeed(), 200) << order;
+        remove(other);
+        FlyAt(20, 0.1);
+        FlyAt(20, 60, [&] { return guest.GetAI().GetTaskCount() > 0; });
+        EXPECT_LT(guest.GetSpeed(), 0.2f) << order;
+        remove(guest);
+    }
+}
+
+// He comes from below, too, and low over the ground.
+TEST_F(TaskList, StopsThePlayerBesideWhomHeWantedToSee) {
+    for (const double height : {100, 5000})
+        for (const double lower : {-500, 0, 300, 1000}) {
+            const double own = std::max(height - lower, 20.0);
+            const std::string name = "other" + std::to_string(height) + std::to_string(lower);
+            const Ship& other = AddPilot(name.c_str(), At(0, 0, 5000, Ground + height));
+            Ship& guest = AddPilot<Guest>("guest", At(0, 0, 0, Ground + own));
+            EXPECT_TRUE(guest.GetAI().StartApproach(other));
+            double nearest = 1e9;
+            FlyAt(60, 60, [&] {
+                nearest = std::min(nearest, (guest.GetPosition() - other.GetPosition()).Length());
+                return true;
+            });
+            EXPECT_EQ(GetTasks(guest), "");
+            EXPECT_GT(nearest, 50) << height << " " << own;
+            game.RemoveTask(&guest);
+        }
 }
 
 // He follows it with his eye behind the tail, which must not get into the ground. Up a steep slope, too.

@@ -426,7 +426,7 @@ TEST_P(WaysDown, AreGivenBackToThePlayerSlowly) {
 }
 
 // Heavy ones, too, whose wings carry them only when they are fast.
-TEST_P(WaysDown, EndInAClimbByTheSimulatorsRules) {
+TEST_P(WaysDown, EndInTheAirByTheSimulatorsRules) {
     SetGlobalPhysicsFlags(PhysicsFlagsFromFile(45)); // the usual help
     for (const char* kind : {"Pelican", "Mule"}) {
         SCOPED_TRACE(kind);
@@ -442,7 +442,7 @@ TEST_P(WaysDown, EndInAClimbByTheSimulatorsRules) {
         FlyAt(GetParam(), 60);
         SetGlobalPhysicsMode(PhysicsMode::Arcade);
         EXPECT_EQ(ship.GetAI().GetTaskCount(), 0);
-        EXPECT_GT(ship.altitude, 200);
+        EXPECT_NEAR(ship.altitude, 150, 5);
         game.DeleteAllTasks();
     }
     SetGlobalPhysicsFlags(ComputerControlledFlags);
