@@ -479,7 +479,23 @@ void ShipTarn::OnAutopilotReleased() {
     SteerByMouse(true);
     SpeakingShip::OnAutopilotReleased();
     if (app.actionBindings)
-        app.actionBindings->OnEnginesStopped();
+        app.actionBindings->OnShipGivenBack();
+}
+
+// A lever that was left at full would push the ship off the deck, or ram what he has been flown to.
+void ShipTarn::LeaveLever() {
+    for (const int channel : {FwdPlanetary, FwdOrbital})
+        GetEngine(channel).followsCommanded = false;
+}
+
+void ShipTarn::OnAutopilotEngaged() {
+    LeaveLever();
+    SpeakingShip::OnAutopilotEngaged();
+}
+
+void ShipTarn::OnOrdersDone() {
+    LeaveLever(); // he may have moved it on the way
+    SpeakingShip::OnOrdersDone();
 }
 
 void ShipTarn::ShowSystemDamage(int system, bool on) {

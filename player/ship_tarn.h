@@ -154,6 +154,8 @@ public:
     bool IsHunted() const override { return warnings.HasAttackers(); }
     void OnAttackEnded(LiveObject& attacker) override { warnings.RemoveAttacker(attacker); }
     void OnAutopilotReleased() override;
+    void OnAutopilotEngaged() override;
+    void OnOrdersDone() override;
     void OnLandingGearMoving() override { sounds.Play(SeatSounds::Gear); }
     void OnFormationReached() override { sounds.Play(SeatSounds::Formation); }
     void OnAttackOver() override { triggers.ChooseAtStart(); }
@@ -183,6 +185,7 @@ private:
     void ShakeStick();
     void Steer();
     int FindSteered() const;
+    void LeaveLever(); // until it is moved
     void MoveGear();
     void EndHovering(); // when the player flies on
     void LoseDisplay();

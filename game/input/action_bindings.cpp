@@ -261,6 +261,14 @@ void ActionBindings::OnEnginesStopped() {
         PressLater(action);
 }
 
+void ActionBindings::OnShipGivenBack() {
+    const auto before = heeded;
+    OnEnginesStopped();
+    for (int event = 1; event <= AxisCount; ++event)
+        if (slots.joystickTypes[event] != 0)
+            heeded[event] = before[event];
+}
+
 void ActionBindings::PressAgain() {
     if (!inputSystem)
         return;

@@ -605,6 +605,17 @@ TEST(Sticks, SteerTheShipAndItsTowers) {
                   player.Press(Player::Escape);
                   EXPECT_FALSE(MyShip().GetEngine(FwdPlanetary).followsCommanded);
 
+                  // Where the autopilot has brought him he rests, until he moves it.
+                  for (const float place : {0.4f, 0.8f}) {
+                      MoveStick(player, place, slider);
+                      EXPECT_NEAR(MyShip().GetEngine(FwdPlanetary).commanded, (place + 1) / 2, 0.01f);
+                      EXPECT_TRUE(MyShip().GetEngine(FwdPlanetary).followsCommanded);
+                      Game().vm->RunString("scenario.playerShip.ai.setTask('Stop');");
+                      player.WaitUntil([] { return MyShip().GetAI().GetTaskCount() == 0; });
+                      player.Wait(3);
+                      EXPECT_FALSE(MyShip().GetEngine(FwdPlanetary).followsCommanded);
+                  }
+
                   constexpr int across = 2;
                   Game().actionBindings->BindJoystickEvent(across + 1, Action::Left, 1, 0);
                   Game().actionBindings->BindJoystickEvent(across + 1, Action::Right, 0, 0);
