@@ -126,7 +126,10 @@ void MoveThrottle(const Call& call) {
     constexpr float rest = 0.01f; // of a pad's trigger, which nobody pulls while he flies with the keys
     ShipTarn& ship = call.Ship();
     const bool orbital = call.HasModifier() || ship.GetEngine(FwdOrbital).current > 1;
-    ShipEngine& engine = ship.GetEngine(orbital ? FwdOrbital : FwdPlanetary);
+    ShipEngine &planetary = ship.GetEngine(FwdPlanetary),
+               &engine = orbital ? ship.GetEngine(FwdOrbital) : planetary;
+    if (planetary.followsCommanded) // also when the orbital drive is over
+        planetary.commanded = call.value;
     if (call.value < rest && !engine.followsCommanded)
         return;
     engine.followsCommanded = true;

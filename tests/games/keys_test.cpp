@@ -596,6 +596,14 @@ TEST(Sticks, SteerTheShipAndItsTowers) {
                   EXPECT_NEAR(MyShip().joystickYaw, 0.2f, 0.01f) << "held when the ship was changed";
                   EXPECT_NEAR(MyShip().GetEngine(FwdPlanetary).commanded, 0.75f, 0.01f);
 
+                  // One lever is for both engines, whichever runs as it is moved.
+                  for (const float place : {-1.0f, 0.5f}) {
+                      MyShip().GetEngine(FwdOrbital).current = 100;
+                      MoveStick(player, place, slider);
+                      EXPECT_NEAR(MyShip().GetEngine(FwdPlanetary).commanded, (place + 1) / 2, 0.01f);
+                  }
+                  MyShip().GetEngine(FwdOrbital).current = 0;
+
                   // The last word is the player's: a key that was pressed after the lever was moved.
                   Hold(player, Action::Engine_Fwd, true);
                   Hold(player, Action::Engine_Fwd, false);
