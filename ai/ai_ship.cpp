@@ -262,6 +262,7 @@ void AIShip::DropTasksWithoutAutopilot() {
         else
             TakeTask(i)->Finish();
     if (hadTasks && tasks.empty() && ship.IsPlayer()) {
+        SaveTasks(); // else the next ship that he gets would go on with them
         ReleaseEngines();
         ship.OnAutopilotReleased();
         ship.OnTasksChanged();

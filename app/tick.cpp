@@ -276,6 +276,8 @@ bool RunSystem(GameApp& game) {
     if (!game.loadingScreen || !game.loadingScreen->IsRunning()) {
         game.inputSystem->ReadEvents();
         game.actionBindings->namesController = SteersByJoystick(game);
+        if (game.playerShip && !SteersByJoystick(game))
+            game.playerShip->LeaveLever(); // what was pulled out tells of places where it never stood
         ObeyKeysOfFilm(game);
         // Whoever got the events: rooms, films and windows keep what they hear for themselves.
         game.actionBindings->LetGo();

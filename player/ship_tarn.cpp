@@ -405,6 +405,7 @@ void ShipTarn::Repair() {
     if (std::exchange(destroyed, false)) { // nothing drives him on that did so before his end
         GetAI().CancelAllTasks();
         Stop();
+        sight.Centre(); // nor turns him
         app.actionBindings->OnEnginesStopped();
     }
     views.shake = 0;
@@ -477,6 +478,7 @@ void ShipTarn::OnPowerSystemCharge() {
 
 void ShipTarn::OnAutopilotReleased() {
     SteerByMouse(true);
+    SetAfterburner(false); // it may have broken in the middle of its way
     SpeakingShip::OnAutopilotReleased();
     if (app.actionBindings)
         app.actionBindings->OnShipGivenBack();

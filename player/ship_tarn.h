@@ -93,6 +93,7 @@ public:
     void KeepCursor() { keptCursor = sight.cursor; } // while the mouse turns the eye
     void RestoreCursor() { sight.cursor = keptCursor; }
     virtual void StopWeapons() { triggers.LetGo(); }
+    void LeaveLever(); // until it is moved
     bool MayFire() const;
     N5mVector GetWantedTurn() const;                                         // by mouse or joystick
     enum CursorChoice { Nothing, Objects, Parts } selectsByCursor = Nothing; // in each frame
@@ -185,7 +186,6 @@ private:
     void ShakeStick();
     void Steer();
     int FindSteered() const;
-    void LeaveLever(); // until it is moved
     void MoveGear();
     void EndHovering(); // when the player flies on
     void LoseDisplay();

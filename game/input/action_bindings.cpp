@@ -264,6 +264,7 @@ void ActionBindings::OnEnginesStopped() {
 void ActionBindings::OnShipGivenBack() {
     const auto before = heeded;
     OnEnginesStopped();
+    PressLater(Action::Physics_Special_Key);
     for (int event = 1; event <= AxisCount; ++event)
         if (slots.joystickTypes[event] != 0)
             heeded[event] = before[event];

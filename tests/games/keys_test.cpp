@@ -543,6 +543,36 @@ TEST(Keys, CountAsTheyAreHeld) {
               0);
 }
 
+// An autopilot that breaks on its way, and his own death, leave nothing on that he doesn't hold.
+TEST(Keys, AreAllThatDrivesHimOn) {
+    EXPECT_EQ(PlayTarn([&](Player& player) {
+                  BeginGame(player);
+                  ShipTarn& ship = MyShip();
+                  Hold(player, Action::Physics_Special_Key, true);
+                  const int helped = ship.GetPhysicsFlags();
+                  EXPECT_TRUE(ship.GetAI().FlyToPoint({}));
+                  ship.SetAfterburner(true);
+                  player.Wait(2);
+                  ship.SetSystemDamaged(AutopilotSystem, true);
+                  player.Wait(3);
+                  EXPECT_EQ(ship.GetAI().GetTaskCount(), 0);
+                  EXPECT_TRUE(ship.GetShipRecord()->AI.IsEmpty()) << "his next ship would go on";
+                  EXPECT_FALSE(ship.IsAfterburnerOn());
+                  EXPECT_EQ(ship.GetPhysicsFlags(), helped) << "he holds the key";
+                  Hold(player, Action::Physics_Special_Key, false);
+
+                  InjectInput(InputKind::Mouse, 0, 300);
+                  player.Wait(2);
+                  EXPECT_GT(ship.GetSteeringInput().x, 0);
+                  ship.Explode();
+                  player.Wait(2);
+                  Game().vm->RunString("scenario.reanimatePlayer();");
+                  player.Wait(2);
+                  EXPECT_EQ(ship.GetSteeringInput().x, 0);
+              }),
+              0);
+}
+
 TEST(Sticks, SteerTheShipAndItsTowers) {
     const TestController controller;
     EXPECT_EQ(PlayTarn([&](Player& player) {

@@ -138,6 +138,7 @@ bool WinsBy(const Plugged::Plan& plan, unsigned seed) {
         player.Wait(3);
         EXPECT_FALSE(MyShip().triggers.IsHeld());
         EXPECT_EQ(MyShip().GetSteeringInput(), N5mVector());
+        EXPECT_FALSE(MyShip().GetEngine(FwdPlanetary).followsCommanded) << "a lever that isn't there";
         EXPECT_EQ(beginner.GetTitle(), title) << "he was to lose it in the fight";
         play(600);
         isWon = !beginner.HasLost() && beginner.GetTitle() != title;
