@@ -122,6 +122,18 @@ TEST(LaidOutGame, ReplacesNoOtherFolderOfItsName) {
     std::filesystem::current_path(start);
 }
 
+// Tests redefine keys and delete pictures there.
+TEST(LaidOutGame, HasNothingThatItsPlayerHasMade) {
+    for (const char* folder : {"played/Resources", "played/Sound", "played/ScreenShots"})
+        std::filesystem::create_directories(folder);
+    WriteWholeFile("played/Keys.ini", "his");
+    LayOutGame(std::filesystem::absolute("played"));
+    EXPECT_TRUE(FolderExists("game/Sound"));
+    EXPECT_FALSE(FolderExists("game/ScreenShots"));
+    EXPECT_FALSE(FileExists("game/Keys.ini"));
+    std::filesystem::remove_all("game");
+}
+
 TEST(CommandLine, IsReadAsAWhole) {
     const struct {
         const char* line;

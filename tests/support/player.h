@@ -20,6 +20,7 @@
 #include <semaphore>
 #include <source_location>
 #include <string>
+#include <strings.h>
 #include <thread>
 
 struct PlayOptions;
@@ -199,9 +200,16 @@ inline bool IsGameLaidOut() {
            });
 }
 
+// What the game writes beside its content: who has played there keeps his keys, pictures and scripts.
+inline bool IsWrittenByGame(const std::filesystem::path& name) {
+    constexpr const char* written[] = {"Keys.ini", "SavedGames", "screenshots", "Textures.txt"};
+    const auto isName = [&](const char* one) { return strcasecmp(name.c_str(), one) == 0; };
+    return name.extension() == ".log" || std::ranges::any_of(written, isName);
+}
+
 // The folder "game" below the current one, like the one that a player starts the program from, without the
 // intro videos: what he changes is a copy, fresh from the content, the rest are links.
-inline void LayOutGame() {
+inline void LayOutGame(const std::filesystem::path& built = GAME_FOLDER) {
     namespace fs = std::filesystem;
     // Settings that were read once are kept until they change.
     if (fs::exists("game")) {
@@ -220,10 +228,14 @@ inline void LayOutGame() {
     }
     const fs::path content = CONTENT_FOLDER "/files", folder = "game";
     fs::create_directories(folder / "Resources");
+    // What gates show is painted once. Tests do so for each other, not for the player: some leave out clouds.
+    const fs::path views = fs::path(GAME_FOLDER).parent_path() / "scratch/GateMaps";
+    fs::create_directories(views);
+    fs::create_directory_symlink(views, folder / "Resources/GateMaps");
     const auto link = [&](const fs::path& from) {
-        for (const auto& entry : fs::directory_iterator(fs::path(GAME_FOLDER) / from)) {
+        for (const auto& entry : fs::directory_iterator(built / from)) {
             const fs::path name = from / entry.path().filename();
-            if (name != "Resources/Video" && !fs::exists(folder / name))
+            if (name != "Resources/Video" && !IsWrittenByGame(name) && !fs::exists(folder / name))
                 fs::create_symlink(entry.path(), folder / name);
         }
     };
