@@ -29,8 +29,11 @@ build_tree() {
     shift
     mkdir -p "$folder"
     say "building in $folder/ (a first build takes some minutes)"
-    if ! { cmake -S . -B "$folder" -G Ninja "$@" && cmake --build "$folder"; } >"$log" 2>&1; then
-        grep -nE 'error|FAILED|CMake Error|No space left' "$log" | head -n 20 >&2
-        fail "the build failed: $log has everything it said"
-    fi
+    { # ./run and ./test in two terminals wait for each other here: at once they would spoil each other's files
+        flock 9
+        if ! { cmake -S . -B "$folder" -G Ninja "$@" && cmake --build "$folder"; } >"$log" 2>&1; then
+            grep -nE 'error|FAILED|CMake Error|No space left' "$log" | head -n 20 >&2
+            fail "the build failed: $log has everything it said"
+        fi
+    } 9>"$folder/build.lock"
 }
