@@ -305,6 +305,7 @@ constexpr struct {
 } SceneFunctions[] = {
     {"explosion", Errand::Location},  {"landExplosion", Errand::Location},
     {"objectFilm", Errand::Location}, {"starExplosion", Errand::Location},
+    {"selectPoint", Errand::Location},
     {"setLocation", Errand::Room},    {"enterInteriorRoom", Errand::Room},
     {"watchObject", Errand::Player},  {"initiateDialog", Errand::Player},
     {"conference", Errand::Player},

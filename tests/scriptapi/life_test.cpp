@@ -4,6 +4,7 @@
 #include "ships/ship_parts.h"
 #include "tests/scriptapi/small_world.h"
 #include "tests/support/mangler.h"
+#include "world/selection.h"
 #include "world/station.h"
 
 #include <fstream>
@@ -174,6 +175,17 @@ TEST_F(Life, ShipsBecomeOthers) {
            {"s.visible", "1"},
            {"s.weapons.count", "0"},
            {"s.upgrades.has('Cloak')", "0"}});
+}
+
+// Its numbers would mean another place there.
+TEST_F(Life, PointsStayWhereTheyWereSelected) {
+    Run("scenario.selectPoint(vector(0, 9000, 0), 50, 'Start');");
+    game->scenario->LeaveLocation();
+    LeavePlace();
+    Enter("Shards");
+    EXPECT_FALSE(GetSelectedWorldPoint());
+    Run("scenario.jump('Terna', vector(0, 8000, 0)); scenario.selectPoint(vector(0, 9000, 0), 50, 'Start');");
+    EXPECT_EQ(mission->pendingJump->errands.size(), 1u);
 }
 
 // What lives in a place goes on there when the player comes back.
