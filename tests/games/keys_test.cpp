@@ -397,6 +397,8 @@ TEST(Keys, ThatSkipLeaveThePlayerHisMouse) {
                   SetStartListener({});
                   player.WaitUntil([] { return !Game().loadingScreen->IsRunning(); });
                   EXPECT_TRUE(MyShip().UsesMouseSteering());
+                  Game().clock.fixedStepMode = true; // the bars withdraw within few pictures of a busy machine
+                  Game().clock.fixedStep = 0.02f;
                   Game().vm->RunString("on event('type' => 'FilmSkip') { scenario.stopFilm(); }"
                                        "scenario.startFilm();");
                   player.WaitUntil([] { return Game().wideScreen->GetOffset() > 0.1f; });
