@@ -339,13 +339,22 @@ void ShowMissionTasks(const Call& call) {
     call.game.SelectActiveGuiSystem();
 }
 
+// What several play together can't be saved, and no key ends it: the menu asks first.
+bool IsShared(const GameApp& game) {
+    if (game.multiplayer.session && game.playerShip)
+        game.playerShip->Answer("pager_with_others");
+    return game.multiplayer.session != nullptr;
+}
+
 void QuickSave(const Call& call) {
+    if (IsShared(call.game))
+        return;
     call.game.SaveGame(call.HasModifier() ? SaveOrder() : SaveOrder{.name = "QuickSave", .quick = true});
 }
 
 // Whoever has lost his ship goes on with what was saved last, however that was saved.
 void QuickLoad(const Call& call) {
-    if (!call.game.WaitForSaves()) // nobody loses the game that he wanted to keep
+    if (IsShared(call.game) || !call.game.WaitForSaves()) // nobody loses the game that he wanted to keep
         return;
     std::string file = call.game.profile.GetFolder() + "QuickSave.n5c";
     if (call.game.playerShip && call.Ship().destroyed)

@@ -82,6 +82,27 @@ TEST(Session, IsFoundOrTheMenuSaysWhyNot) {
     EXPECT_EQ(PlayTarn(play, {.again = true}), 0);
 }
 
+TEST(Session, IsNotLeftByTheKeyThatLoads) {
+    LayOutMember(NewApplication());
+    const auto play = [](Player& player) {
+        Member host(player, "host");
+        const auto press = [&](int action) {
+            player.Press(host.Game().actionBindings->FindKeyForAction(action));
+        };
+        host.StartNewGame();
+        player.WaitUntil([] { return Pilot::Ship().IsInScene() && Pilot::Game().clock.gameTime > 1; }, 100);
+        press(Action::QuickSave);
+        EXPECT_TRUE(FileExists(host.SaveNamed("QuickSave")));
+        host.Game().RequestReturnToMainMenu();
+        player.WaitUntil([] { return Pilot::Game().menu != nullptr; });
+        host.Enter("Host");
+        press(Action::QuickLoad);
+        player.Wait(5);
+        EXPECT_TRUE(host.Game().multiplayer.session) << "the others' game ends with his";
+    };
+    EXPECT_EQ(PlayTarn(play, {.again = true}), 0);
+}
+
 TEST(Session, IsForFightingAndTalking) {
     const GUID id = NewApplication();
     LayOutMember(id);
