@@ -45,6 +45,7 @@
 #include "world/location_system.h"
 #include "world/read_values.h"
 #include "world/selection.h"
+#include "world/ship_info.h"
 #include "world/world.h"
 
 #include <mutex>
@@ -227,8 +228,10 @@ void ReadWorld(Start& start) {
     const std::string missing = complaints.FindMissingFile();
     if (start.isSaved && !missing.empty())
         start.failure = FillIn(Localise("menu_game_without_mission"), missing);
-    else if (!game.world->FindObject(game.playerObjectName))
+    else if (const dmLocationObject* ship = game.world->FindObject(game.playerObjectName); !ship)
         start.failure = Localise("menu_game_without_ship");
+    else if (!dynamic_cast<const dmShipInfo*>(ship->typeRecord)) // nobody could fly it
+        start.failure = FillIn(Localise("menu_game_without_type"), std::string(ship->Model));
     if (start.failure.empty())
         return;
     const std::string complaint = complaints.Take();

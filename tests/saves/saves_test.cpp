@@ -582,6 +582,14 @@ TEST(Saves, ThatCannotGoOnSayWhy) {
                   player.WaitUntil([&] { return pilot.Game().menu != nullptr; });
                   EXPECT_NE(boxes.said.find("Missions/Gone.n5c"), std::string::npos) << boxes.said;
                   boxes.said.clear();
+                  WriteWholeFile(pilot.SaveNamed("Shipless"), // its ship came with somebody's content
+                                 "include('Missions/First.n5c');"
+                                 "LocationSystems['Alba'].Locations['Terna'].Location.Objects['PlayerShip']"
+                                 ".Model = 'Ship Needle';");
+                  pilot.Load(pilot.SaveNamed("Shipless"));
+                  player.WaitUntil([&] { return pilot.Game().menu != nullptr; });
+                  EXPECT_NE(boxes.said.find("Ship Needle"), std::string::npos) << boxes.said;
+                  boxes.said.clear();
                   pilot.Load(pilot.SaveNamed("Whole")); // the way is still open
                   pilot.WaitForGame();
               }),
