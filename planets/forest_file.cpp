@@ -1,5 +1,6 @@
 #include "planets/forest_file.h"
 
+#include "engine/core/file_trouble.h"
 #include "platform/bytes.h"
 #include "platform/files.h"
 
@@ -46,6 +47,8 @@ ForestFile::TreeType ReadType(ByteReader& file) {
 
 ForestFile ForestFile::Read(const std::string& path) {
     const std::optional<std::string> bytes = ReadWholeFile(path);
+    if (!bytes)
+        NoteMissingFile(path);
     ByteReader file(bytes ? std::string_view(*bytes) : std::string_view());
     constexpr std::uint32_t magic = 'G' | 'T' << 8 | 'F' << 16 | 'D' << 24;
     if (file.UInt32() != magic)

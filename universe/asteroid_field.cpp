@@ -1,5 +1,6 @@
 #include "universe/asteroid_field.h"
 
+#include "engine/core/file_trouble.h"
 #include "engine/core/random.h"
 #include "engine/render/mesh.h"
 #include "platform/files.h"
@@ -32,6 +33,8 @@ double ReadNumber(const std::string& path, const char* section, const char* key,
 CGAsteroids::CGAsteroids(const std::string& path, const char* section, IsFree isFree)
     : isFree(std::move(isFree))
     , cellSize(ReadNumber(path, section, "FLD_FAR", 12000, 0, FarthestField)) {
+    if (!FileExists(path))
+        NoteMissingFile(path);
     PrepareDrawing(ReadProfileString(path, section, "VISOR_TEX", ""));
     const auto load = [&](const char* key, N5tScene& scene, std::vector<Type>& found) {
         const std::string file = ReadProfileString(path, section, key, "");

@@ -19,6 +19,17 @@ TEST_F(System, IsSeenFromTheHarbour) {
     Shoot("view4.png", place, {6000, -1500, 3000});
 }
 
+// Without them a moon is grey and a belt has no rocks, and whoever makes one looks for his mistake everywhere else.
+TEST_F(System, NamesSettingsThatAreMissing) {
+    testing::internal::CaptureStderr();
+    for (const char* place : {"Pebble", "Shards"})
+        game->world->FindLocation(place)->ResourcePath = (std::string("Nowhere/") + place).c_str();
+    game->starSystem = MakeStarSystem(*game, *game->world->FindLocationSystem("Alba"));
+    const std::string log = testing::internal::GetCapturedStderr();
+    EXPECT_NE(log.find("Nowhere/Pebble\\planet.ini"), std::string::npos) << log;
+    EXPECT_NE(log.find("Nowhere/Shards\\asteroid.cfg"), std::string::npos) << log;
+}
+
 // The log names misspelled keys: it would hide those of whoever makes a planet.
 TEST_F(System, HasNoKeyThatNothingReads) {
     testing::internal::CaptureStderr();
