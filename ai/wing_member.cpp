@@ -53,6 +53,8 @@ WingMember::~WingMember() {
 void WingMember::Load(const dmShip& record, std::uint32_t index) {
     TaskFlyTo::Load(record, index);
     GetShip().SetPhysicalGroup(group);
+    if (auto* const to = dynamic_cast<Ship*>(leader.GetObject())) // whoever comes later is told by Step
+        to->SetPhysicalGroup(group);
 }
 
 void WingMember::Describe(TaskRecord& record) {

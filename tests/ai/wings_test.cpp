@@ -64,6 +64,16 @@ TEST_F(Wings, KeepTheirFormationAndFindANewLeader) {
     EXPECT_EQ(Wing::FindOf(*ships[1]), nullptr);
 }
 
+// He would avoid his own wing in a loaded game.
+TEST_F(Wings, KnowTheirLeaderAfterLoading) {
+    const Ship& leader = field->Add("Ship Kestrel", "Leader", Friend, field->At(0, 0, 0));
+    const Ship& member = field->Add("Ship Kestrel", "Member", Friend, field->At(100, 0, 0),
+                                    "'WingMember', {'Leader' => 'Leader', 'Tag' => 2}");
+    field->Fight(0.5);
+    EXPECT_EQ(member.GetPhysicalGroup(), 2);
+    EXPECT_EQ(leader.GetPhysicalGroup(), 2);
+}
+
 TEST_F(Wings, CatchUpWithALeaderAtPhotonDrive) {
     Ship& leader = field->Add("Ship Kestrel", "Leader", Friend, field->At(0, 0, 0),
                               "'FlyPath', {'Points' => {vector(0, 10000000, 9000000)}}");
