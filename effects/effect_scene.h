@@ -22,6 +22,7 @@ public:
         N5mMatrix turn;           // from the world's directions to his
         N5mVector velocity;       // metres per second, in the world
         bool looksOut = false;    // through the windows of his ship
+        bool hearsOutside = true; // unless he sits in a room
 
         N5mVector ToScene(const TVector<double>& place) const {
             N5mVector out;

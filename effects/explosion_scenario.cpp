@@ -245,7 +245,8 @@ HeardSound HearExplosion(const N5mVector& fromListener, float minDistance, float
 
 void ExplosionScenario::PlaySound(const Event& event) {
     const auto listener = EffectScene::FindViewer();
-    if (!listener || event.names.empty() || listener->ToScene(position).Length() >= event.maxDistance)
+    if (!listener || !listener->hearsOutside || event.names.empty() ||
+        listener->ToScene(position).Length() >= event.maxDistance)
         return;
     const std::string& name = event.names[std::size_t(RandomNumber()) % event.names.size()];
     manager->AddTask(new PlacedSound(name, position, event.maxDistance));

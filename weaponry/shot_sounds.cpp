@@ -32,7 +32,7 @@ void ShotSounds::Load(const LiveObject& owner, const N5String& file, int count, 
 
 void ShotSounds::Play(const TVector<double>& place) const {
     const auto listener = EffectScene::FindViewer();
-    if (!sounds || !listener)
+    if (!sounds || !listener || !listener->hearsOutside)
         return;
     const N5mVector heard = listener->ToScene(place);
     const float away = heard.Length();
@@ -42,6 +42,8 @@ void ShotSounds::Play(const TVector<double>& place) const {
 }
 
 // ---- In flight
+
+static constexpr float FlightSilence = 3000; // metres
 
 void FlightSounds::Stop::operator()(SoundBuffersPoolObject::Element* sound) const {
     sound->buffer->Stop();
@@ -63,9 +65,9 @@ FlightSounds::Sound FlightSounds::Start(const TVector<double>& place) const {
     if (!sound || !sound->place)
         return nullptr;
     sound->isHeld = true;
-    constexpr float full = 300, silence = 3000; // metres
+    constexpr float full = 300; // metres
     sound->place->SetMinDistance(full, N5sSound3D::AtOnce);
-    sound->place->SetMaxDistance(silence, N5sSound3D::AtOnce);
+    sound->place->SetMaxDistance(FlightSilence, N5sSound3D::AtOnce);
     Place(sound, place, N5sSound3D::AtOnce);
     sound->buffer->Rewind();
     sound->buffer->Play(loops);
@@ -81,7 +83,8 @@ void FlightSounds::Place(const Sound& sound, const TVector<double>& place, int a
     const auto listener = EffectScene::FindViewer();
     if (!listener)
         return;
-    const N5mVector heard = listener->ToScene(place);
+    const N5mVector heard =
+        listener->hearsOutside ? listener->ToScene(place) : N5mVector{0, 0, 2 * FlightSilence};
     N5mVector away = -listener->velocity;
     away.TransformDirection(away, listener->turn);
     sound->place->SetPosition(heard.x, heard.y, heard.z, apply);
