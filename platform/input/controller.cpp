@@ -10,10 +10,12 @@ namespace {
 
 constexpr std::uint32_t FirstHat = 32, FirstButton = 48;
 
-// Sticks with three or four axes have a twist and a throttle after X and Y.
+// Sticks with three axes have a throttle after X and Y, those with four a twist before it.
 std::uint32_t AxisOffset(int axis, int count) {
-    constexpr std::uint32_t stick[] = {0, 4, 20, 24};
-    return count <= 4 ? stick[axis] : static_cast<std::uint32_t>(axis) * 4;
+    constexpr std::uint32_t twist = 20, throttle = 24;
+    if (axis < 2 || count > 4)
+        return static_cast<std::uint32_t>(axis) * 4;
+    return axis == 2 && count == 4 ? twist : throttle;
 }
 
 // Of a pad: the left stick, the right one, which twists, and the triggers, which rest in the middle of

@@ -204,6 +204,23 @@ TEST_F(Input, ReadsAController) {
     SDL_JoystickDetachVirtual(index);
 }
 
+// A ship would roll as long as the throttle isn't in its middle.
+TEST_F(Input, TakesNoThrottleForATwist) {
+    for (const auto& [axes, told] : {std::pair{3, "24=0 "}, {4, "20=0 "}}) {
+        const int index = SDL_JoystickAttachVirtual(SDL_JOYSTICK_TYPE_FLIGHT_STICK, axes, 12, 0);
+        auto controller = OpenInputDevice(InputKind::Controller, window);
+        ASSERT_NE(controller, nullptr);
+        ASSERT_EQ(controller->Acquire(), DI_OK);
+        SDL_Joystick* joystick = SDL_JoystickOpen(index);
+        ReadAll(*controller);
+        SDL_JoystickSetVirtualAxis(joystick, 2, -32768);
+        EXPECT_EQ(ReadAll(*controller), told);
+        SDL_JoystickClose(joystick);
+        controller.reset();
+        SDL_JoystickDetachVirtual(index);
+    }
+}
+
 TEST_F(Input, KnowsThePartsOfAPad) {
     const int index = SDL_JoystickAttachVirtual(SDL_JOYSTICK_TYPE_GAMECONTROLLER, SDL_CONTROLLER_AXIS_MAX,
                                                 SDL_CONTROLLER_BUTTON_MAX, 0);
