@@ -211,7 +211,8 @@ TEST_F(Devices, ALeverIsChosenByPushingIt) {
     const struct {
         std::vector<std::uint32_t> readings;
         int type;
-    } cases[] = {{{0, 20000, 45000, 65535}, 1}, {{65535, 45000, 20000, 0}, 2}, {{0, 20000, 0}, 1}, {{65535, 0}, 2}};
+    } cases[] = {
+        {{0, 20000, 45000, 65535}, 1}, {{65535, 45000, 20000, 0}, 2}, {{0, 20000, 0}, 1}, {{65535, 0}, 2}};
     for (const auto& [readings, type] : cases) {
         InjectInput(InputKind::Controller, 24, readings.front());
         Read();
@@ -224,6 +225,27 @@ TEST_F(Devices, ALeverIsChosenByPushingIt) {
         EXPECT_TRUE(bindings.PollCapture(record));
         EXPECT_EQ(record.joystickEvent, 7);
         EXPECT_EQ(record.joystickType, type);
+    }
+}
+
+// Nothing was heard of it before: it would work the other way round.
+TEST_F(Devices, WhatJumpsToItsEndRestsWhereItComesBackTo) {
+    ActionBindings bindings;
+    bindings.SetInputSystem(&system);
+    const struct {
+        std::uint32_t axis, end, rest;
+        int type;
+    } cases[] = {{7, 65535, 32768, 0}, {6, 0, 65535, 2}, {5, 65535, 0, 1}}; // a button, two levers
+    for (const auto& [axis, end, rest, type] : cases) {
+        bindings.BeginAxisCapture();
+        InjectInput(InputKind::Controller, axis * 4, end);
+        InjectInput(InputKind::Controller, axis * 4, rest);
+        CaptureRecord record;
+        EXPECT_FALSE(bindings.PollCapture(record));
+        SleepMilliseconds(750);
+        EXPECT_TRUE(bindings.PollCapture(record));
+        EXPECT_EQ(record.joystickEvent, int(axis) + 1);
+        EXPECT_EQ(record.joystickType, type) << axis;
     }
 }
 
