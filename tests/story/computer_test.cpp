@@ -225,6 +225,26 @@ TEST(Story, SaysWhoShootsWhileTheAutopilotFollowsAnEnemy) {
     });
 }
 
+// He stays near a freighter, as he was told, and selects an enemy who is at his back.
+TEST(Story, SaysNothingOfAChaseWhileTheAutopilotFollowsAFriend) {
+    PlayStory([](Player&, Reader& reader) {
+        reader.StepBy(0.01f);
+        reader.Begin("Escort", "Mission 3");
+        reader.Run("scenario.playerShip.ai.clear();"
+                   "scenario.setSelectedObject(scenario.findObject('Patience'));");
+        reader.Press(Action::AutopilotFlyToObject);
+        reader.Post("Timeout", "LookAtChase");
+        reader.Run("raider('Raider 9', 0, scenario.playerShip.position - scenario.playerShip.orientation[2] * 900,"
+                   "       scenario.playerShip);"
+                   "scenario.setSelectedObject(scenario.findObject('Raider 9'));");
+        for (int i = 0; i < 8; ++i)
+            reader.Post("Timeout", "LookAtChase");
+        EXPECT_EQ(std::ranges::count(reader.GetMessages(),
+                                     "Computer: he can't shake us off. The autopilot flies, you shoot."),
+                  0);
+    });
+}
+
 // They wait behind what people say, and a repair may come first.
 TEST(Story, SaysNothingOfBreaksThatAreRepaired) {
     PlayStory([](Player& player, Reader& reader) {
