@@ -324,6 +324,9 @@ std::string ShopWindow::FindQuestion(bool buys) const {
     const dmEquipmentInfo* const type = game.world->FindEquipment(selected->name);
     const dmEquipmentInfo* const own = game.playerShip->GetShipRecord()->typeRecord;
     if (type && own && buys && category == Trade::Ships) {
+        const std::int64_t price = std::int64_t(Trade::GetPrice(*type)) - Trade::GetSalePrice(*own);
+        if (price > 0 && price >= GetCash())
+            return ""; // he hears at once that he can't afford it
         const std::int64_t wayBack = std::int64_t(Trade::GetPrice(*own)) - Trade::GetSalePrice(*type);
         return FillIn(Localise("hud_shop_ship_asks"), std::to_string(std::max<std::int64_t>(wayBack, 0)));
     }

@@ -131,6 +131,12 @@ TEST(Shop, ChangesShips) {
                   player.Wait(2);
                   N5wSystem* const menu = game.interiorMenu->GetSystem();
                   player.Click(*FindButton(menu, "Ships"));
+                  ClickRow(player, *FindList(ShopWindow::SelectStock), 1);
+                  player.Click(*FindButton(menu, "Buy"));
+                  EXPECT_TRUE(FindControl<N5wText>(menu, [](const N5wText& text) {
+                      return text.GetText() == "You can't afford that.";
+                  })) << "nobody is asked whether he wants what he can't pay";
+                  WaitOutDoubleClick();
                   ClickRow(player, *FindList(ShopWindow::SelectStock), 0);
                   player.Photograph("shop_ships.png");
                   player.DoubleClick(*FindButton(menu, "Buy"));
