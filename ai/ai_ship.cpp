@@ -2,19 +2,16 @@
 
 #include "ai/wing.h"
 #include "objects/game_scene.h"
-#include "objects/location.h"
 #include "objects/meteor_shower.h"
 #include "objects/physics/body_frame.h"
 #include "objects/scenario.h"
 #include "platform/log.h"
 #include "ships/ship.h"
-#include "ships/ship_docking.h"
 #include "weaponry/meteor_weapon.h"
 #include "weaponry/weapons.h"
 #include "world/ship.h"
 
 #include <algorithm>
-#include <cmath>
 
 AIShip::~AIShip() = default;
 
@@ -42,7 +39,6 @@ int AIShip::AddTask(std::unique_ptr<AIShipTask> task) {
     if (!task || (task->IsRefusable() && (HasActiveRefusableTask() || RefusesTask(task->GetTypeName()))))
         return -1;
     comesToRestFor = 0;
-    ship.hovers = false;
     task->owner = this;
     tasks.push_back(std::move(task));
     const int index = GetTaskCount() - 1;
@@ -207,53 +203,6 @@ void AIShip::DropCompletedTasks() {
     }
 }
 
-// Not among asteroids, whose ground is on any side.
-static bool IsOverGround(const Ship& ship) {
-    const TarnLocation* const place = ship.game.starSystem.get();
-    return place && ship.nearSurface && !place->GetAsteroids();
-}
-
-// Over the ground he gets it back upright, and with a free way before its nose: he may have come straight
-// down, and his first push on the throttle would end there. From higher up he still sees what is below.
-bool AIShip::LooksAhead() {
-    constexpr float enough = 1300, level = 0.1f; // metres, and a sine
-    if (!IsOverGround(ship))
-        return true;
-    const N5mQuaternion& axes = ship.GetOrientation();
-    const N5mVector up = ship.GetLocalUp(), above = ToBody(axes, up);
-    const float lowest = std::max(level - ship.altitude / enough, -1.0f);
-    if (above.z >= lowest && std::abs(above.x) < level && above.y > -level)
-        return true;
-    const N5mVector flat = ToWorld(axes, {0, 0, 1}) - up * above.z;
-    const float rise = std::max(above.z, lowest + level);
-    helm.Turn(
-        WithLength(flat.Length() > level ? flat : ToWorld(axes, {0, 1, 0}), std::sqrt(1 - rise * rise)) +
-        up * rise);
-    if (flat.Length() > level)
-        helm.Roll(-std::atan2(above.x, above.y));
-    return false;
-}
-
-// The player gets his ship back standing still, and it hangs there until he flies on: he may be reading, or
-// away. In a fight he needs the stick at once, where no ground is in his way.
-bool AIShip::ComesToRest() {
-    constexpr float still = 0.1f, patience = 15; // metres per second, and seconds
-    const dmShip* const record = ship.GetShipRecord();
-    const bool isMeant = ship.IsPlayer() && GetTaskCount() == 1 && (!record || record->AIQueue.IsEmpty()) &&
-                         !ship.HasCollidable() && !ship.GetDocking().HoldsShip() &&
-                         (IsOverGround(ship) || !ship.IsHunted());
-    if (isMeant)
-        ship.hovers = true;
-    if (!isMeant || (LooksAhead() && ship.GetSpeed() < still) || comesToRestFor > patience) {
-        comesToRestFor = 0;
-        return false;
-    }
-    comesToRestFor += ship.game.clock.frameTime;
-    ship.SetAfterburner(false);
-    Decelerate();
-    return true;
-}
-
 void AIShip::DropTasksWithoutAutopilot() {
     const bool hadTasks = !tasks.empty();
     for (std::size_t i = 0; i < tasks.size();)
@@ -295,9 +244,8 @@ void AIShip::HeedAir() {
     // In dense air nobody hangs still: he would fall. But one may want down, or stand on a roof. Whoever was
     // held level as well could never turn to what is above him.
     const ShipEngine& down = ship.GetEngine(EngineDown);
-    if ((!ship.IsPlayer() || !tasks.empty()) && !ship.hovers && !down.on && !down.request &&
-        !ship.HasCollidable() && ship.GetEnvironment().airDensity > dense && ship.altitude > 30 &&
-        ship.GetSpeed() < 5) {
+    if (!ship.IsPlayer() && !down.on && !down.request && !ship.HasCollidable() &&
+        ship.GetEnvironment().airDensity > dense && ship.altitude > 30 && ship.GetSpeed() < 5) {
         ship.holdLevelRequest |= !helm.TurnsToward();
         ship.SetEngineOn(EngineUp, true);
     }
@@ -347,13 +295,17 @@ const PilotLevel& AIShip::GetLevelData() const {
     return levels[std::min(static_cast<std::size_t>(std::max(level, 0)), levels.size() - 1)];
 }
 
+bool AIShip::ComesDown() const {
+    constexpr float soon = 3, low = 200; // seconds, metres
+    return ship.altitude + soon * ship.GetVelocity().DotWith(ship.GetWayUp()) < low;
+}
+
 void AIShip::OnHit() {
     if (ship.IsPlayer() || tasks.empty() || HasActiveRefusableTask() ||
         ship.GetPhysicalGroup() != PhysicalObject::NoGroup || RefusesTask("AntiRocket"))
         return;
-    constexpr float lasts = 3, low = 200; // seconds, metres
-    if (ship.altitude + lasts * ship.GetVelocity().DotWith(ship.GetWayUp()) < low)
-        return; // he would dodge into the ground
+    if (ComesDown()) // he would dodge into the ground
+        return;
     const ManeurTiming& timing = GetLevelData().weapon;
     constexpr float never = 500;
     const double now = ship.game.clock.gameTime;

@@ -86,6 +86,7 @@ private:
     bool MayTurnOn(int channel);
     void ReleaseEngines();
     bool IsAutopilotWorking() const;
+    bool ComesDown() const; // it would be at the ground within seconds
     bool StartOrder(const char* type, const N5cHandle& parameters);
 
     // ---- Steps of a frame
@@ -93,7 +94,7 @@ private:
     void DropCompletedTasks();
     void DropTasksWithoutAutopilot();
     bool ComesToRest();
-    bool LooksAhead();
+    bool LiesReady(); // to fly on
     void StepTasks(float time);
     void HeedAir();
     void BrakeWhenIdle();

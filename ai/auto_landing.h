@@ -14,7 +14,6 @@ public:
     bool Step() override;
 
     Action GetAction() const { return action; }
-    void StayHere() { action = Hover; }
     void ToggleAction(); // from landing to hovering and back
 
 private:

@@ -5,10 +5,14 @@
 #include "engine/script/vectors.h"
 #include "objects/game_scene.h"
 #include "objects/location.h"
+#include "objects/physics/body_frame.h"
 #include "ships/ship.h"
+#include "ships/ship_docking.h"
 #include "stations/station_kinds.h"
 #include "world/location.h"
 #include "world/ship.h"
+
+#include <algorithm>
 
 // What the player can tell the autopilot to do: a single task each.
 
@@ -98,6 +102,56 @@ bool AIShip::JoinWingOf(const Ship& leader) {
     CancelAllTasks();
     Wing::FindLedBy(leader)->Add(*ship.GetShipRecord());
     return true;
+}
+
+// ---- How they end: he gets his ship back standing still, and it hangs there until he flies on. He may be
+// reading, or away. In a fight he needs the stick at once.
+
+bool AIShip::ComesToRest() {
+    constexpr float still = 0.1f, patience = 15; // metres per second, and seconds
+    const dmShip* const record = ship.GetShipRecord();
+    const bool isMeant = ship.IsPlayer() && GetTaskCount() == 1 && (!record || record->AIQueue.IsEmpty()) &&
+                         !ship.HasCollidable() && !ship.GetDocking().HoldsShip() &&
+                         (ComesDown() || !ship.IsHunted());
+    if (!isMeant || (LiesReady() && ship.GetSpeed() < still) || comesToRestFor > patience) {
+        comesToRestFor = 0;
+        return false;
+    }
+    comesToRestFor += ship.game.clock.frameTime;
+    ship.SetAfterburner(false);
+    ReleaseEngines(); // it may have been sinking
+    Decelerate();
+    return true;
+}
+
+// Metres that a way must rise for each one ahead to get away from the ground. Ships sink a little as they
+// fly.
+static float FindLeastRise(const Ship& ship, const N5mVector& ahead) {
+    constexpr float step = 250, far = 3000, over = 30, away = 0.1f;
+    float rise = -1;
+    for (float way = step; way <= far; way += step) {
+        const TVector<double> place = ship.GetPosition() + Widen(ahead * way);
+        const float height = ship.game.starSystem->SurfaceDistance(place, nullptr);
+        rise = std::max(rise, (over - height) / way + away);
+    }
+    return rise;
+}
+
+// Over the ground it lies upright, with its nose over all hills: he may have come straight down, and his
+// first push on the throttle would end there.
+bool AIShip::LiesReady() {
+    constexpr float steepest = 0.9f, almost = 0.999f;
+    if (!ship.nearSurface || !ship.game.starSystem)
+        return true;
+    const N5mVector up = ship.GetUpVector(), roof = ToWorld(ship.GetOrientation(), {0, 1, 0}),
+                    nose = ToWorld(ship.GetOrientation(), {0, 0, 1});
+    const float rise = nose.DotWith(up);
+    const N5mVector ahead = nose - roof * rise; // it may point straight down
+    const float least = FindLeastRise(ship, WithLength(ahead - up * ahead.DotWith(up), 1));
+    const N5mVector wanted =
+        WithLength(up - nose * std::clamp(std::max(rise, least), -steepest, steepest), 1);
+    tasks[0]->LieWithUp(wanted);
+    return roof.DotWith(wanted) > almost;
 }
 
 // ---- Landing where it is

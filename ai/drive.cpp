@@ -66,8 +66,8 @@ float ComeDownTo(const Ship& ship, const TVector<double>& aim, float minimumHeig
     const float distance = (aim - ship.GetPosition()).ToFloat().Length();
     if (!place || distance >= glide * minimumHeight)
         return minimumHeight;
-    const float height = place->SurfaceDistance(aim, nullptr);
-    return height > 0 ? std::min(minimumHeight, height + distance / glide) : minimumHeight;
+    const float height = std::max(place->SurfaceDistance(aim, nullptr), 0.0f);
+    return std::min(minimumHeight, height + distance / glide);
 }
 
 // Metres per second. Among rocks one sees many a one only when one has turned away from another, and so it is
@@ -110,20 +110,17 @@ void Drive::FlyTo(const Route::Waypoint& next, const Arrival& arrival) {
     task.SetAfterburnerWanted(!sprints && !brakes &&
                               ((course.ahead > 0.3f && (course.clearance > 2000 || !course.isGoal)) ||
                                (course.ahead > 0.9f && arrival.speed < 0)));
-    GetShip().hovers = brakes && next.isGoal && arrival.speed >= 0 && GetShip().IsPlayer();
     if (brakes)
         GetPilot().Decelerate();
     else
         Cruise(course);
 }
 
-// In air he would fall meanwhile. Other pilots use their wings.
 bool Drive::BrakeTo(float speed) {
     Ship& ship = GetShip();
-    ship.hovers = speed >= 0 && ship.IsPlayer();
     if (speed < 0)
         return true;
-    const bool flies = ship.GetEnvironment().airDensity > 0.5f && !ship.hovers;
+    const bool flies = ship.GetEnvironment().airDensity > 0.5f && !ship.IsPlayer();
     if (ship.GetSpeed() > (flies ? ship.GetEngine(FwdPlanetary).maximum / 2 : speed) + 1) {
         GetPilot().Decelerate();
         return false;

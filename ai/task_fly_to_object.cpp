@@ -1,5 +1,4 @@
 #include "ai/ai_ship.h"
-#include "ai/auto_landing.h"
 #include "ai/landing_place.h"
 #include "ai/task_fly_to.h"
 #include "ai/task_makers.h"
@@ -17,7 +16,6 @@
 #include "world/ship.h"
 
 #include <algorithm>
-#include <utility>
 
 // Tasks that fly to an object, which is no obstacle then.
 
@@ -59,10 +57,8 @@ public:
             return false;
         status = Completed;
         const N5cHandle event = MakeShipEvent("FlyToObject", GetShip());
-        if (state == TaskTarget::Live) {
-            StayInAir();
+        if (state == TaskTarget::Live)
             event.Member("object").Set(MakeObjectValue(target->GetDescription()));
-        }
         GetShip().game.vm->PostEvent(event);
         return false;
     }
@@ -131,20 +127,6 @@ private:
         if (!location || location->GetAsteroids())
             return place;
         return place + Widen(up * (height - location->SurfaceDistance(place, nullptr)));
-    }
-
-    // Also whoever asks for what he has already.
-    void StayInAir() {
-        constexpr float low = 100, slow = 10;
-        const Ship& ship = GetShip();
-        const bool hangs =
-            ship.IsPlayer() && !ship.HasCollidable() && ship.altitude < low && ship.GetSpeed() < slow;
-        if (!hangs && !(hovers && StandsOnGround()))
-            return;
-        auto landing = std::make_unique<AutoLanding>(1, nullptr); // elsewhere than in air that ends at once
-        if (hangs)
-            landing->StayHere();
-        owner->AddTask(std::move(landing));
     }
 
     N5mVector offset;    // in the frame of the object

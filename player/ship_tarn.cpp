@@ -84,7 +84,6 @@ void ShipTarn::Update() {
     sounds.Update();
     strain.Update(time);
     MoveGear();
-    EndHovering();
     views.Settle(time);
     if (ShowsCabin())
         cabin->Update(time, strain.GetStrength());
@@ -248,20 +247,6 @@ void ShipTarn::MoveGear() {
         ToggleLandingGear();
     else if (height > 300 && height < 400 && gear == 0)
         ToggleLandingGear();
-}
-
-// Whoever takes off may let go of the key, and look around.
-void ShipTarn::OnCollidableChanged() {
-    Ship::OnCollidableChanged();
-    hovers = !HasCollidable() && GetEngine(EngineUp).request;
-}
-
-void ShipTarn::EndHovering() {
-    constexpr float idle = 0.01f; // of the throttle
-    if (GetAI().GetTaskCount() == 0 &&
-        (GetEngine(EngineDown).request || GetEngine(FwdPlanetary).GetThrustFraction() > idle ||
-         GetEngine(FwdOrbital).GetThrustFraction() > idle))
-        hovers = false;
 }
 
 // ---- What wears the ship out

@@ -124,7 +124,6 @@ public:
     void Repair() override;
     void Explode() override { OnDestroyed(); }
     void PlaceOnGround() override;
-    void OnCollidableChanged() override;
 
     // In a saved game: what the player looks from and at.
     void SaveView(Storage& storage) const;
@@ -187,7 +186,6 @@ private:
     void Steer();
     int FindSteered() const;
     void MoveGear();
-    void EndHovering(); // when the player flies on
     void LoseDisplay();
 
     bool HasTowerWeapons() const;

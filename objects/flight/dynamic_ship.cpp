@@ -346,11 +346,18 @@ void DynamicShip::Update() {
     powerDropFactor = powerDropTimer <= 0 ? 1 : std::max(0.0f, powerDropFactor - powerDropRate * time);
 }
 
+bool DynamicShip::FliesOn() const {
+    constexpr float idle = 0.01f; // of the throttle
+    return engines[EngineDown].request || engines[FwdPlanetary].GetThrustFraction() > idle ||
+           engines[FwdOrbital].GetThrustFraction() > idle;
+}
+
 bool DynamicShip::UpdateControls(float time) {
     if (!IsLoaded())
         return false;
     for (Engine& engine : engines)
         engine.on |= engine.request;
+    hovers = IsPlayer() && !HasCollidable() && (IsComputerControlled() || (hovers && !FliesOn()));
     if (HasCollidable())
         extraVelocity = pushedWay = {};
     if (physicsMode == PhysicsMode::Arcade) {
@@ -416,7 +423,9 @@ N5mVector DynamicShip::GetExtraRotation() const {
     return PhysicalObject::GetExtraRotation();
 }
 
+// Whoever takes off may let go of the key, and look around.
 void DynamicShip::OnCollidableChanged() {
+    hovers = !HasCollidable() && engines[EngineUp].request;
     if (HasCollidable())
         for (Engine& engine : engines)
             engine.current = 0;

@@ -91,8 +91,10 @@ public:
     bool limitToBaseMaximum = false;  // computer-controlled ships ignore the damage of their forward engine
     bool autoLevelSuppressed = false; // the ship doesn't level its wings by itself
     bool holdLevelRequest = false;    // for a frame: stay upright while going up or down
-    bool hovers = false;              // its weight doesn't pull it down
-    bool preciseTurning = false;      // for a frame: a task turns the ship, which stops turning at once
+    // Its weight doesn't pull it down: the player's ship hangs where the autopilot has left it, or where he
+    // has taken off, until he flies on.
+    bool hovers = false;
+    bool preciseTurning = false; // for a frame: a task turns the ship, which stops turning at once
     // For a frame: metres per second ahead. Where the orbital engine has no room to work, a task may let it
     // push in bursts, and answers for the way. By hand nobody could.
     float sprintRequest = 0;
@@ -200,6 +202,7 @@ private:
     float GetPlanetarySpeed(float engine, float afterburner) const; // in the arcade mode
     void ForgetSpeeds();                                            // of the arcade mode
     void EndSprint();
+    bool FliesOn() const;
     // What a push takes from what the ship does without its engines, and from the engines' speeds.
     N5mVector StopFall(const N5mVector& push);
     N5mVector StopEngines(const N5mVector& push);

@@ -215,20 +215,30 @@ TEST_F(TaskList, LeavesThePlayerWhereHeWantedToBe) {
         }
 }
 
-// He has come down steeply. Now he only pushes the throttle.
+// He has come down steeply, also to a point on the ground itself. Now he only pushes the throttle.
 TEST_F(TaskList, LeavesThePlayerAFreeWayOverTheGround) {
     Guest& guest = AddPilot<Guest>("guest", At(0, 0, 0));
-    for (const double back : {0, 5000}) {
-        guest.SetPosition(At(0, 0, -back, Ground + 5000));
-        guest.SetOrientation({});
-        EXPECT_TRUE(guest.GetAI().FlyToPoint(At(0, 0, 0, Ground + 100)));
-        FlyAt(60, 90, [&] { return guest.GetAI().GetTaskCount() > 0; });
-        EXPECT_GT(ToWorld(guest.GetOrientation(), {0, 1, 0}).DotWith(guest.GetLocalUp()), 0.9f);
-        guest.RequestEngine(FwdPlanetary, true);
-        FlyAt(60, 15);
-        guest.RequestEngine(FwdPlanetary, false);
-        EXPECT_GT(guest.altitude, 150) << back;
-    }
+    for (const double hills : {0, 300})
+        for (const double height : {0, 100, 1000, 3000})
+            for (const double back : {0, 3000}) {
+                SCOPED_TRACE(std::to_string(hills) + " " + std::to_string(height) + " " +
+                             std::to_string(back));
+                RaiseHills(hills);
+                guest.SetPosition(At(0, 0, -back, Ground + 9000));
+                guest.SetOrientation({});
+                EXPECT_TRUE(guest.GetAI().FlyToPoint(At(0, hills, 0, Ground + height)));
+                FlyAt(20, 45, [&] { return guest.GetAI().GetTaskCount() > 0; });
+                EXPECT_EQ(GetTasks(guest), "");
+                float lowest = guest.altitude;
+                guest.RequestEngine(FwdPlanetary, true);
+                FlyAt(20, 15, [&] {
+                    lowest = std::min(lowest, guest.altitude);
+                    return true;
+                });
+                guest.RequestEngine(FwdPlanetary, false);
+                guest.Stop();
+                EXPECT_GT(lowest, 20);
+            }
 }
 
 // The next one shoots already.

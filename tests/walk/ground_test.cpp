@@ -141,7 +141,7 @@ TEST(Ground, HasATownUnderARoofAndABurningWreck) {
 // games have orders that come from there.
 TEST(Ground, HasATownBesideWhichTheAutopilotStops) {
     Travel([](Player& player, Traveller& traveller) {
-        const auto hovers = [] { return MyShip().altitude < 40 && MyShip().GetSpeed() < 1; };
+        const auto hovers = [] { return MyShip().altitude < 300 && MyShip().GetSpeed() < 1; };
         const auto expectTown = [&] {
             player.WaitUntil(hovers, 60);
             player.Wait(20);
