@@ -4,9 +4,6 @@
 set -u
 rm -rf game
 cp -rs "$2" game && cd game || exit 1
-# Who has played there keeps his saves, settings and pictures: the measurement begins as a newcomer.
-rm -rf Profiles SavedGames [Ss]creen[Ss]hots Settings.ini Keys.ini Textures.txt ./*.log
-cp -r "$(dirname "$0")"/../content/files/{Profiles,Settings.ini} . || exit 1
 timeout --signal=KILL 8 "$1" # a window would take a milder one for the player's wish to close it
 status=$?
 [ $status -eq 0 ] || [ $status -eq 137 ]

@@ -23,14 +23,15 @@ install_packages() {
         "${missing[@]}" >/dev/null || fail "the packages could not be installed: see the messages above"
 }
 
-# build_tree FOLDER [CMAKE OPTIONS...]
+# build_tree FOLDER [CMAKE OPTIONS...]: ./run and ./test in two terminals wait for each other here
 build_tree() {
     local folder=$1 log=$1/build.log
     shift
     mkdir -p "$folder"
     say "building in $folder/ (a first build takes some minutes)"
-    { # ./run and ./test in two terminals wait for each other here: at once they would spoil each other's files
+    {
         flock 9
+        install_packages
         if ! { cmake -S . -B "$folder" -G Ninja "$@" && cmake --build "$folder"; } >"$log" 2>&1; then
             grep -nE 'error|FAILED|CMake Error|No space left' "$log" | head -n 20 >&2
             fail "the build failed: $log has everything it said"

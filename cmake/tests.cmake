@@ -8,6 +8,12 @@ find_package(GTest REQUIRED)
 set(TEST_ENVIRONMENT SDL_VIDEODRIVER=offscreen SDL_AUDIODRIVER=dummy LC_ALL=C LP_NUM_THREADS=2
   GLIBC_TUNABLES=glibc.malloc.hugetlb=1)
 
+# The content that they load, never the game that is played. Older builds have links to that one in their folders.
+set(GAME_FOLDER ${CMAKE_BINARY_DIR}/content/game)
+if(NOT EXISTS ${GAME_FOLDER})
+  file(REMOVE_RECURSE ${CMAKE_BINARY_DIR}/scratch)
+endif()
+
 # All tests share one set of precompiled headers, which belongs to a library without code.
 file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/test_headers.cpp CONTENT "")
 add_library(test_headers OBJECT ${CMAKE_BINARY_DIR}/test_headers.cpp)
@@ -32,7 +38,7 @@ function(tarn_test name)
   # The standard library comes first: its templates in our libraries would else pull half the game into each test.
   target_link_libraries(test_${name} PRIVATE stdc++ game GTest::gtest_main)
   target_compile_definitions(test_${name} PRIVATE TEST_DATA="${CMAKE_SOURCE_DIR}/tests/${name}"
-    SOURCE_FOLDER="${CMAKE_SOURCE_DIR}" CONTENT_FOLDER="${CMAKE_SOURCE_DIR}/content" GAME_FOLDER="${CMAKE_BINARY_DIR}/game")
+    SOURCE_FOLDER="${CMAKE_SOURCE_DIR}" CONTENT_FOLDER="${CMAKE_SOURCE_DIR}/content" GAME_FOLDER="${GAME_FOLDER}")
   if(TARGET content)
     add_dependencies(test_${name} content)
   endif()
@@ -49,9 +55,6 @@ function(tarn_test name)
       ENVIRONMENT "${TEST_ENVIRONMENT};GTEST_TOTAL_SHARDS=${parts};GTEST_SHARD_INDEX=${index}")
   endforeach()
 endfunction()
-
-# What one test has prepared for the graphics driver serves all.
-file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/game/ShaderCache)
 
 file(GLOB folders CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR}/tests tests/*)
 foreach(name ${folders})
@@ -76,7 +79,7 @@ foreach(source ${bench_sources})
   set(folder ${CMAKE_BINARY_DIR}/scratch/bench_${name})
   file(MAKE_DIRECTORY ${folder})
   add_test(NAME bench_${name} WORKING_DIRECTORY ${folder}
-    COMMAND bash ${CMAKE_SOURCE_DIR}/bench/moment.sh $<TARGET_FILE:bench_${name}> ${CMAKE_BINARY_DIR}/game)
+    COMMAND bash ${CMAKE_SOURCE_DIR}/bench/moment.sh $<TARGET_FILE:bench_${name}> ${GAME_FOLDER})
   set_tests_properties(bench_${name} PROPERTIES FIXTURES_REQUIRED measurements ENVIRONMENT "${TEST_ENVIRONMENT}")
 endforeach()
 

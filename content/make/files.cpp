@@ -4,24 +4,12 @@
 #include <iconv.h>
 #include <iterator>
 
-namespace {
-
-// Settings, key bindings and profiles belong to the player from the first time on, deleted ones too.
-bool BelongsToPlayer(const Path& relative) {
-    return relative == "Settings.ini" || relative == "Keys.ini" || *relative.begin() == "Profiles";
-}
-
-} // namespace
-
 void CopyFiles(const Path& content, const Path& game) {
     const Path source = content / "files";
-    const bool playedBefore = std::filesystem::exists(game / "Settings.ini");
     for (const auto& entry : std::filesystem::recursive_directory_iterator(source)) {
         if (!entry.is_regular_file())
             continue;
-        const Path relative = entry.path().lexically_relative(source), target = game / relative;
-        if (BelongsToPlayer(relative) && playedBefore)
-            continue;
+        const Path target = game / entry.path().lexically_relative(source);
         std::filesystem::create_directories(target.parent_path());
         std::filesystem::copy_file(entry.path(), target, std::filesystem::copy_options::overwrite_existing);
     }

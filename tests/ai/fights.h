@@ -2,6 +2,7 @@
 
 #include "tests/ai/battlefield.h"
 #include "tests/support/drawing.h"
+#include "tests/support/game_files.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -11,7 +12,8 @@ class Fights : public Drawing {
 protected:
     void SetUp() override {
         Drawing::SetUp();
-        std::filesystem::current_path(GAME_FOLDER);
+        LayOutGame();
+        std::filesystem::current_path("game");
         field = std::make_unique<Battlefield>();
     }
     void TearDown() override {

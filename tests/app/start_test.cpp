@@ -100,7 +100,7 @@ TEST_F(Start, NeedsNoSensibleSizeInTheSettings) {
 
 // The system asks for it, as when somebody closes the window.
 TEST_F(Start, MayBeEndedDuringTheIntro) {
-    std::filesystem::create_symlink(GAME_FOLDER "/Resources/Video", "Resources/Video");
+    LinkContent("Resources/Video");
     std::jthread system([] {
         while (!DevGetDevice())
             SleepMilliseconds(10);
@@ -120,18 +120,6 @@ TEST(LaidOutGame, ReplacesNoOtherFolderOfItsName) {
     EXPECT_EXIT(LayOutGame(), testing::ExitedWithCode(1), "in another folder");
     EXPECT_EQ(ReadWholeFile("game/notes.txt"), "mine");
     std::filesystem::current_path(start);
-}
-
-// Tests redefine keys and delete pictures there.
-TEST(LaidOutGame, HasNothingThatItsPlayerHasMade) {
-    for (const char* folder : {"played/Resources", "played/Sound", "played/ScreenShots"})
-        std::filesystem::create_directories(folder);
-    WriteWholeFile("played/Keys.ini", "his");
-    LayOutGame(std::filesystem::absolute("played"));
-    EXPECT_TRUE(FolderExists("game/Sound"));
-    EXPECT_FALSE(FolderExists("game/ScreenShots"));
-    EXPECT_FALSE(FileExists("game/Keys.ini"));
-    std::filesystem::remove_all("game");
 }
 
 TEST(CommandLine, IsReadAsAWhole) {

@@ -283,7 +283,7 @@ TEST_F(Explosions, AreReadyBeforeTheyAreNeeded) {
     DevBeginScene();
     PrepareEffects(*game);
     DevEndScene();
-    std::filesystem::remove("Resources");
+    std::filesystem::remove_all("Resources");
     for (const unsigned kind : MegaExplosion::Kinds)
         MegaExplosion::Start(*game, {-28, 0, 0}, 12, {}, kind);
     std::filesystem::rename("FX", "NoFX");

@@ -27,8 +27,7 @@ protected:
         Drawing::SetUp();
         UseGameEffects();
         for (const char* name : {"Resources", "Models", "Sound", "psh", "vsh"})
-            if (!std::filesystem::exists(name))
-                std::filesystem::create_directory_symlink(std::string(GAME_FOLDER "/") + name, name);
+            LinkContent(name);
         SetThreadTextureOptions(TextureFileLevels | TextureQualityFull);
         game = std::make_unique<GameApp>();
         game->settingsPath = GAME_FOLDER "/tarn.ini";

@@ -20,7 +20,8 @@ protected:
     void SetUp() override {
         Drawing::SetUp();
         UseGameEffects();
-        std::filesystem::current_path(GAME_FOLDER);
+        LayOutGame();
+        std::filesystem::current_path("game");
     }
     void TearDown() override {
         std::filesystem::current_path(folder);

@@ -121,10 +121,10 @@ protected:
                                          {"profile_menu", "question_"}})
             for (const char* side : {"left", "top", "right", "bottom"})
                 DeleteProfileKey("MainMenu.ini", page, std::string(text) + "on_screen_" + side);
-        std::filesystem::remove("Fonts");
+        std::filesystem::remove_all("Fonts");
         std::filesystem::create_directory("Fonts");
         for (const char* font : {"Fonts/MainMenu.fnt", "Fonts/Pager.fnt"})
-            std::filesystem::create_symlink(std::string(GAME_FOLDER "/") + font, font);
+            LinkContent(font);
     }
     void TearDown() override {
         Look::TearDown();

@@ -9,6 +9,7 @@
 #include "platform/system.h"
 #include "tests/mainmenu/menu_view.h"
 #include "tests/support/drawing.h"
+#include "tests/support/game_files.h"
 
 #include <filesystem>
 
@@ -24,8 +25,8 @@ protected:
         std::filesystem::remove("Settings.ini");
         for (const char* name :
              {"Resources", "Fonts", "FX", "Sound", "english.lng", "Authors.txt", "World.n5c", "tarn.ini"}) {
-            std::filesystem::remove(name);
-            std::filesystem::create_symlink(std::string(GAME_FOLDER "/") + name, name);
+            std::filesystem::remove_all(name);
+            LinkContent(name);
         }
         for (const std::string name : {"MainMenu.ini", "MainMenu_800.ini"})
             std::filesystem::copy_file(GAME_FOLDER "/" + name, name,

@@ -103,8 +103,7 @@ TEST_F(WorldObjects, ComeAndGoThousandsOfTimes) {
 }
 
 TEST_F(WorldObjects, HaveTheirModels) {
-    if (!std::filesystem::exists("Models"))
-        std::filesystem::create_directory_symlink(GAME_FOLDER "/Models", "Models");
+    LinkContent("Models");
     dmWorld world(*game.vm);
     world.Load(CONTENT_FOLDER "/files/World.n5c");
     for (const char* place : {"Terna", "Shards"}) {

@@ -14,8 +14,7 @@ protected:
     void SetUp() override {
         Stage::SetUp();
         for (const char* name : {"Anim", "LipSync"})
-            if (!std::filesystem::exists(name))
-                std::filesystem::create_directory_symlink(std::string(GAME_FOLDER "/") + name, name);
+            LinkContent(name);
         game->exchange = std::make_unique<ATS>();
         people.emplace(*game);
         game->phone = std::make_unique<PlayerClient>(*game, *people);

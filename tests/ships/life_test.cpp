@@ -25,8 +25,7 @@ protected:
     void SetUp() override {
         Drawing::SetUp();
         UseGameEffects();
-        if (!std::filesystem::exists("Models"))
-            std::filesystem::create_directory_symlink(GAME_FOLDER "/Models", "Models");
+        LinkContent("Models");
         world = std::make_unique<dmWorld>(*game.vm);
         world->Load(CONTENT_FOLDER "/files/World.n5c");
     }

@@ -14,18 +14,9 @@
 
 constexpr DWORD MixRate = 44100;
 
-// Other tests link the game's own sounds there: who plays it afterwards would hear ours.
-inline void LeaveGamesFolder(const std::filesystem::path& name) {
-    const std::filesystem::path first = *name.begin();
-    if (!std::filesystem::is_symlink(first))
-        return;
-    std::filesystem::remove(first);
-    std::filesystem::create_directories(name.parent_path());
-}
-
 inline void WriteWave(const std::string& name, const std::vector<std::int16_t>& samples, int channels = 1,
                       DWORD rate = MixRate) {
-    LeaveGamesFolder(name);
+    std::filesystem::remove(name); // it may be a link to one of the game's own
     const DWORD bytes = DWORD(samples.size() * 2);
     const WAVEFORMATEX format{
         WAVE_FORMAT_PCM, WORD(channels), rate, rate * channels * 2, WORD(channels * 2), 16, 0};
@@ -54,7 +45,7 @@ inline std::vector<std::int16_t> Tone(double seconds, double frequency, double l
 }
 
 inline void WriteOgg(const std::string& name, const std::vector<std::int16_t>& samples, int channels = 1) {
-    LeaveGamesFolder(name);
+    std::filesystem::remove(name);
     WriteWave("source.wav", samples, channels);
     const std::string command = "ffmpeg -loglevel error -y -i source.wav -c:a libvorbis -q:a 8 " + name;
     ASSERT_EQ(std::system(command.c_str()), 0);

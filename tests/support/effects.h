@@ -2,14 +2,13 @@
 
 #include "engine/render/device.h"
 #include "engine/render/effect.h"
+#include "tests/support/game_files.h"
 
-#include <filesystem>
 #include <vector>
 
 // Lets a test load the game's effects, by the names and from the folder that the program uses.
 inline void UseGameEffects() {
-    if (!std::filesystem::exists("FX"))
-        std::filesystem::create_directory_symlink(GAME_FOLDER "/FX", "FX");
+    LinkContent("FX");
     SetEffectFolder("FX\\N5DI\\");
 }
 

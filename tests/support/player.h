@@ -6,6 +6,7 @@
 #include "platform/clock.h"
 #include "platform/input.h"
 #include "platform/window.h"
+#include "tests/support/game_files.h"
 #include "tests/support/picture.h"
 
 #include <gtest/gtest.h>
@@ -20,7 +21,6 @@
 #include <semaphore>
 #include <source_location>
 #include <string>
-#include <strings.h>
 #include <thread>
 
 struct PlayOptions;
@@ -108,7 +108,8 @@ public:
         PointAt(corner.x + place.Width() / 2, corner.y + place.Height() / 2);
     }
 
-    template <typename... Place> void Click(const Place&... place) {
+    template <typename... Place>
+    void Click(const Place&... place) {
         PointAt(place...);
         InjectInput(InputKind::Mouse, 12, InputPressed);
         Wait(2);
@@ -187,64 +188,6 @@ struct PlayOptions {
     std::string commandLine{};
     bool again = false; // in the folder as the run before has left it
 };
-
-// Whether LayOutGame has made the folder "game" below the current one: then its resources are links to the
-// game's. Who starts a test program elsewhere may have another one of that name, such as that of the sources.
-inline bool IsGameLaidOut() {
-    namespace fs = std::filesystem;
-    const fs::path resources = "game/Resources";
-    return fs::is_directory(resources) &&
-           std::ranges::any_of(fs::directory_iterator(resources), [](const fs::directory_entry& entry) {
-               return entry.is_symlink() &&
-                      fs::read_symlink(entry).parent_path() == fs::path(GAME_FOLDER) / "Resources";
-           });
-}
-
-// What the game writes beside its content: who has played there keeps his keys, pictures and scripts.
-inline bool IsWrittenByGame(const std::filesystem::path& name) {
-    constexpr const char* written[] = {"Keys.ini", "SavedGames", "screenshots", "Textures.txt"};
-    const auto isName = [&](const char* one) { return strcasecmp(name.c_str(), one) == 0; };
-    return name.extension() == ".log" || std::ranges::any_of(written, isName);
-}
-
-// The folder "game" below the current one, like the one that a player starts the program from, without the
-// intro videos: what he changes is a copy, fresh from the content, the rest are links.
-inline void LayOutGame(const std::filesystem::path& built = GAME_FOLDER) {
-    namespace fs = std::filesystem;
-    // Settings that were read once are kept until they change.
-    if (fs::exists("game")) {
-        if (!IsGameLaidOut()) {
-            std::cerr << "No test has made " << fs::absolute("game")
-                      << ": start the tests in another folder\n";
-            std::_Exit(1); // others would go on in wrong folders
-        }
-        fs::current_path("game");
-        for (const auto& entry : fs::recursive_directory_iterator("."))
-            if (entry.path().extension() == ".ini" && !entry.is_symlink())
-                for (const std::string& section : ReadProfileSectionNames(entry.path().string()))
-                    DeleteProfileSection(entry.path().string(), section);
-        fs::current_path("..");
-        fs::remove_all("game");
-    }
-    const fs::path content = CONTENT_FOLDER "/files", folder = "game";
-    fs::create_directories(folder / "Resources");
-    // What gates show is painted once. Tests do so for each other, not for the player: some leave out clouds.
-    const fs::path views = fs::path(GAME_FOLDER).parent_path() / "scratch/GateMaps";
-    fs::create_directories(views);
-    fs::create_directory_symlink(views, folder / "Resources/GateMaps");
-    const auto link = [&](const fs::path& from) {
-        for (const auto& entry : fs::directory_iterator(built / from)) {
-            const fs::path name = from / entry.path().filename();
-            if (name != "Resources/Video" && !IsWrittenByGame(name) && !fs::exists(folder / name))
-                fs::create_symlink(entry.path(), folder / name);
-        }
-    };
-    link("Resources"); // first: the folder is known by them
-    for (const char* own : {"Settings.ini", "Keys.ini", "tarn.ini", "Profiles"})
-        if (fs::exists(content / own))
-            fs::copy(content / own, folder / own, fs::copy_options::recursive);
-    link("");
-}
 
 // A program that could not start leaves the end of its window in the queue, which dies with the process.
 inline void ForgetMessages() {

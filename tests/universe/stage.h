@@ -4,6 +4,7 @@
 #include "engine/render/effect.h"
 #include "engine/render/texture_loading.h"
 #include "tests/support/drawing.h"
+#include "tests/support/game_files.h"
 
 #include <filesystem>
 #include <optional>
@@ -20,7 +21,8 @@ protected:
     void SetUp() override {
         start = std::filesystem::current_path();
         Drawing::SetUp();
-        std::filesystem::current_path(GAME_FOLDER);
+        LayOutGame();
+        std::filesystem::current_path("game");
         SetEffectFolder("FX\\N5DI\\");
         SetThreadTextureOptions(TextureFileLevels | TextureQualityFull);
         game.emplace();
