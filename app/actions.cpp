@@ -86,12 +86,13 @@ bool CommandsAutopilot(const Call& call) {
            !call.Ship().GetDocking().IsOnItsWay(); // a dock that takes the ship in ends each order
 }
 
-// The player has the stick. An autopilot leaves him the throttle, and all of it while it lands.
+// The player has the stick. An autopilot leaves him the key for the throttle, and all keys while it lands.
 bool Flies(const Call& call) {
     if (!CommandsAutopilot(call) || call.game.multiplayer.IsFurtherMonitor())
         return false;
     const AIShip& pilot = call.Ship().GetAI();
-    return pilot.GetTaskCount() == 0 || pilot.FindAutoLanding() || call.action == Action::Engine_Fwd;
+    return pilot.GetTaskCount() == 0 ||
+           (!call.IsLever() && (pilot.FindAutoLanding() || call.action == Action::Engine_Fwd));
 }
 // One of his ship's, or of a port's.
 bool AimsTower(const Call& call) {
@@ -121,21 +122,19 @@ void Push(const Call& call) {
     call.Ship().RequestEngine(Channel, call.IsDown());
 }
 
-// A lever stands where it is left, and moves the engines that drive the ship.
+// One lever for both engines. The orbital one heeds it until it has stood at rest.
 void MoveThrottle(const Call& call) {
     constexpr float rest = 0.01f; // of a pad's trigger, which nobody pulls while he flies with the keys
-    ShipTarn& ship = call.Ship();
-    const bool orbital = call.HasModifier() || ship.GetEngine(FwdOrbital).current > 1;
-    ShipEngine &planetary = ship.GetEngine(FwdPlanetary),
-               &engine = orbital ? ship.GetEngine(FwdOrbital) : planetary;
-    if (planetary.followsCommanded) // also when the orbital drive is over
-        planetary.commanded = call.value;
-    if (call.value < rest && !engine.followsCommanded)
+    ShipEngine &planetary = call.Ship().GetEngine(FwdPlanetary), &orbital = call.Ship().GetEngine(FwdOrbital);
+    const float before = planetary.followsCommanded ? planetary.commanded : 0;
+    if (before == 0 && call.value < rest)
         return;
-    engine.followsCommanded = true;
-    engine.commanded = call.value;
-    if (orbital)
-        ship.GetAI().ClearListChanged();
+    planetary.followsCommanded = true;
+    orbital.followsCommanded =
+        call.HasModifier() || orbital.current > 1 || (orbital.followsCommanded && before > 0);
+    planetary.commanded = orbital.commanded = call.value < rest ? 0 : call.value;
+    if (orbital.followsCommanded)
+        call.Ship().GetAI().ClearListChanged();
 }
 
 // A key pushes as long as it is held.
@@ -149,7 +148,8 @@ void Throttle(const Call& call) {
             ship.Answer("pager_orbital_broken");
         ship.GetAI().EndAutoLanding();
         ship.GetAI().ClearListChanged();
-        ship.GetEngine(channel).followsCommanded = false;
+        for (const int driven : {FwdPlanetary, FwdOrbital}) // by a lever
+            ship.GetEngine(driven).followsCommanded = false;
     }
     ship.RequestEngine(FwdPlanetary, call.IsDown() && channel == FwdPlanetary);
     ship.RequestEngine(FwdOrbital, call.IsDown() && channel == FwdOrbital);

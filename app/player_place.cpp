@@ -47,7 +47,7 @@ static SeatSettings GetSeat(const ShipTarn* ship) { return ship ? ship->GetSetti
 
 void GameApp::CreatePlayerShip(const SeatSettings& seat) {
     actionBindings->ReleaseAll(); // what is held was the last ship's
-    actionBindings->OnEnginesStopped();
+    actionBindings->OnShipGivenBack();
     auto* const ship = new ShipTarn(*this);
     ship->TakeOver(seat);
     playerShip = ship;

@@ -275,9 +275,9 @@ void ObeyKeysOfFilm(GameApp& game) {
 bool RunSystem(GameApp& game) {
     if (!game.loadingScreen || !game.loadingScreen->IsRunning()) {
         game.inputSystem->ReadEvents();
-        game.actionBindings->namesController = SteersByJoystick(game);
-        if (game.playerShip && !SteersByJoystick(game))
-            game.playerShip->LeaveLever(); // what was pulled out tells of places where it never stood
+        const bool byStick = SteersByJoystick(game); // one that goes tells of places where it never was
+        if (std::exchange(game.actionBindings->namesController, byStick) != byStick && game.playerShip)
+            game.playerShip->HeedHandsAnew();
         ObeyKeysOfFilm(game);
         // Whoever got the events: rooms, films and windows keep what they hear for themselves.
         game.actionBindings->LetGo();

@@ -391,7 +391,7 @@ void ShipTarn::Repair() {
         GetAI().CancelAllTasks();
         Stop();
         sight.Centre(); // nor turns him
-        app.actionBindings->OnEnginesStopped();
+        HeedHandsAnew();
     }
     views.shake = 0;
     views.RegainShip();
@@ -444,6 +444,7 @@ void ShipTarn::OnAttached() {
 
 void ShipTarn::OnDocked() {
     SpeakingShip::OnDocked();
+    HeedHandsAnew();
     sounds.Play(SeatSounds::LandingAtPort);
 }
 
@@ -453,7 +454,7 @@ void ShipTarn::OnTakingOff() {
     SetBehaviour(Views::Chase);
     SetViewMode(OutsideView);
     app.SetPause(false);
-    app.actionBindings->OnEnginesStopped();
+    HeedHandsAnew();
 }
 
 void ShipTarn::OnPowerSystemCharge() {
@@ -465,24 +466,21 @@ void ShipTarn::OnAutopilotReleased() {
     SteerByMouse(true);
     SetAfterburner(false); // it may have broken in the middle of its way
     SpeakingShip::OnAutopilotReleased();
-    if (app.actionBindings)
-        app.actionBindings->OnShipGivenBack();
-}
-
-// A lever that was left at full would push the ship off the deck, or ram what he has been flown to.
-void ShipTarn::LeaveLever() {
-    for (const int channel : {FwdPlanetary, FwdOrbital})
-        GetEngine(channel).followsCommanded = false;
+    HeedHandsAnew();
 }
 
 void ShipTarn::OnAutopilotEngaged() {
-    LeaveLever();
     SpeakingShip::OnAutopilotEngaged();
+    HeedHandsAnew();
 }
 
-void ShipTarn::OnOrdersDone() {
-    LeaveLever(); // he may have moved it on the way
-    SpeakingShip::OnOrdersDone();
+// A lever that was left at full would push it off the deck, or ram what he has been flown to.
+void ShipTarn::HeedHandsAnew() {
+    joystickYaw = joystickPitch = joystickRoll = 0;
+    for (const int channel : {FwdPlanetary, FwdOrbital})
+        GetEngine(channel).followsCommanded = false;
+    if (app.actionBindings)
+        app.actionBindings->OnShipGivenBack();
 }
 
 void ShipTarn::ShowSystemDamage(int system, bool on) {

@@ -93,7 +93,7 @@ public:
     void KeepCursor() { keptCursor = sight.cursor; } // while the mouse turns the eye
     void RestoreCursor() { sight.cursor = keptCursor; }
     virtual void StopWeapons() { triggers.LetGo(); }
-    void LeaveLever(); // until it is moved
+    void HeedHandsAnew(); // who else had the ship gives it back, or takes it
     bool MayFire() const;
     N5mVector GetWantedTurn() const;                                         // by mouse or joystick
     enum CursorChoice { Nothing, Objects, Parts } selectsByCursor = Nothing; // in each frame
@@ -155,7 +155,6 @@ public:
     void OnAttackEnded(LiveObject& attacker) override { warnings.RemoveAttacker(attacker); }
     void OnAutopilotReleased() override;
     void OnAutopilotEngaged() override;
-    void OnOrdersDone() override;
     void OnLandingGearMoving() override { sounds.Play(SeatSounds::Gear); }
     void OnFormationReached() override { sounds.Play(SeatSounds::Formation); }
     void OnAttackOver() override { triggers.ChooseAtStart(); }

@@ -26,8 +26,10 @@ void Ship::Stop() {
     if (!IsLoaded())
         return;
     StandStill();
-    for (int channel = 0; channel < EngineChannelCount; ++channel)
+    for (int channel = 0; channel < EngineChannelCount; ++channel) {
         GetEngine(channel).current = 0;
+        GetEngine(channel).followsCommanded = false;
+    }
 }
 
 float Ship::GetEngineEfficiency() const { return IsPlayer() ? 1 : 1 - 0.8f * parts->hullFire.GetIntensity(); }

@@ -180,9 +180,8 @@ void ActionBindings::OnAxis(int event, float value, std::uint32_t flags) {
     const bool isLever = slots.joystickTypes[event] != 0;
     // A lever that only trembles mustn't take back what a key has done since.
     constexpr float tremble = 0.01f;
-    if (const std::optional<float> before = heeded[event]; before && isLever)
-        if (value == *before || (std::abs(value) < 1 && std::abs(value - *before) < tremble))
-            return;
+    if (isLever && heeded[event] && std::abs(value - *heeded[event]) < tremble)
+        return;
     heeded[event] = value; // unless the game says otherwise
     const Slot& actions = slots.joystick[event];
     const int side = value <= 0;
@@ -256,18 +255,13 @@ void ActionBindings::PressLater(int action) {
             heeded[event].reset();
 }
 
-void ActionBindings::OnEnginesStopped() {
+void ActionBindings::OnShipGivenBack() {
     for (int action = Action::YawLeft; action <= Action::Engine_Rev; ++action)
         PressLater(action);
-}
-
-void ActionBindings::OnShipGivenBack() {
-    const auto before = heeded;
-    OnEnginesStopped();
     PressLater(Action::Physics_Special_Key);
-    for (int event = 1; event <= AxisCount; ++event)
+    for (int event = 1; event <= AxisCount && inputSystem; ++event)
         if (slots.joystickTypes[event] != 0)
-            heeded[event] = before[event];
+            heeded[event] = inputSystem->GetHeld().axes[event - 1];
 }
 
 void ActionBindings::PressAgain() {

@@ -66,8 +66,7 @@ public:
     void PressAgain();             // what is held and wasn't heeded; sticks and levers stand where they are
     void ReleaseAll();             // no held action stays on, until it is pressed again
     void PressLater(int action);   // it wasn't heeded
-    void OnEnginesStopped();       // with another ship, say
-    void OnShipGivenBack();        // by the autopilot: what is held counts again, a lever once it is moved
+    void OnShipGivenBack();        // what is held counts again, but a lever only once it is moved
     bool IsHeld(int action) const; // by a key, a button, a hat or a stick
 
     std::uint32_t GetActionFlags(int action) const;

@@ -144,6 +144,7 @@ void DynamicShip::ArcadeStep::DriveOrbital() {
 
 void DynamicShip::ArcadeStep::HandBackToPlanetary() {
     ship.engines[FwdOrbital].current = 0;
+    ship.engines[FwdOrbital].followsCommanded = false; // else a lever would start it again at once
     ship.engines[FwdPlanetary].current = ship.engines[FwdPlanetary].maximum;
 }
 

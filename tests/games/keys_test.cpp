@@ -397,7 +397,8 @@ TEST(Keys, ThatSkipLeaveThePlayerHisMouse) {
                   SetStartListener({});
                   player.WaitUntil([] { return !Game().loadingScreen->IsRunning(); });
                   EXPECT_TRUE(MyShip().UsesMouseSteering());
-                  Game().clock.fixedStepMode = true; // the bars withdraw within few pictures of a busy machine
+                  Game().clock.fixedStepMode =
+                      true; // the bars withdraw within few pictures of a busy machine
                   Game().clock.fixedStep = 0.02f;
                   Game().vm->RunString("on event('type' => 'FilmSkip') { scenario.stopFilm(); }"
                                        "scenario.startFilm();");
@@ -626,7 +627,6 @@ TEST(Sticks, SteerTheShipAndItsTowers) {
                   Game().RecreatePlayerShip();
                   player.Wait(2);
                   EXPECT_NEAR(MyShip().joystickYaw, 0.2f, 0.01f) << "held when the ship was changed";
-                  EXPECT_NEAR(MyShip().GetEngine(FwdPlanetary).commanded, 0.75f, 0.01f);
 
                   // One lever is for both engines, whichever runs as it is moved.
                   for (const float place : {-1.0f, 0.5f}) {
@@ -645,17 +645,6 @@ TEST(Sticks, SteerTheShipAndItsTowers) {
                   player.Press(Player::Escape);
                   EXPECT_FALSE(MyShip().GetEngine(FwdPlanetary).followsCommanded);
 
-                  // Where the autopilot has brought him he rests, until he moves it.
-                  for (const float place : {0.4f, 0.8f}) {
-                      MoveStick(player, place, slider);
-                      EXPECT_NEAR(MyShip().GetEngine(FwdPlanetary).commanded, (place + 1) / 2, 0.01f);
-                      EXPECT_TRUE(MyShip().GetEngine(FwdPlanetary).followsCommanded);
-                      Game().vm->RunString("scenario.playerShip.ai.setTask('Stop');");
-                      player.WaitUntil([] { return MyShip().GetAI().GetTaskCount() == 0; });
-                      player.Wait(3);
-                      EXPECT_FALSE(MyShip().GetEngine(FwdPlanetary).followsCommanded);
-                  }
-
                   constexpr int across = 2;
                   Game().actionBindings->BindJoystickEvent(across + 1, Action::Left, 1, 0);
                   Game().actionBindings->BindJoystickEvent(across + 1, Action::Right, 0, 0);
@@ -663,6 +652,95 @@ TEST(Sticks, SteerTheShipAndItsTowers) {
                   EXPECT_TRUE(Pushes<EngineLeft>());
                   MoveStick(player, 0.01f, across);
                   EXPECT_FALSE(Pushes<EngineLeft>()) << "it has jumped over its middle";
+              }),
+              0);
+}
+
+// Left at full it would ram what he has been brought to.
+TEST(Levers, CountOnceTheyAreMoved) {
+    std::optional<TestController> controller(std::in_place);
+    EXPECT_EQ(PlayTarn([&](Player& player) {
+                  Pilot pilot(player);
+                  pilot.StartNewGame();
+                  Game().profile.primaryInput = 1;
+                  player.WaitUntil([] { return Game().actionBindings->namesController; });
+                  constexpr int slider = 6, rises = 1;
+                  Game().actionBindings->BindJoystickEvent(slider + 1, Action::Engine_Fwd, 0, rises);
+                  float place = 0.4f;
+                  const auto move = [&] { MoveStick(player, place = -place, slider); };
+                  const auto run = [](const char* script) { Game().vm->RunString(script); };
+                  const auto fly = [&](const char* task) {
+                      MyShip().GetAI().AddTask(task);
+                      player.Wait(2);
+                  };
+                  const struct {
+                      const char* what;
+                      bool staysHis;
+                      std::function<void()> interrupt;
+                  } cases[] = {
+                      {"the menu", true,
+                       [&] {
+                           player.Press(Player::Escape);
+                           player.Press(Player::Escape);
+                       }},
+                      {"a film", true,
+                       [&] {
+                           run("scenario.startFilm();");
+                           player.Wait(2);
+                           run("scenario.stopFilm();");
+                       }},
+                      {"an autopilot", false,
+                       [&] {
+                           fly("TempShip");
+                           move();
+                           EXPECT_FALSE(MyShip().GetEngine(FwdPlanetary).followsCommanded) << "on the way";
+                           MyShip().GetAI().CancelAllTasks();
+                       }},
+                      {"an autopilot that breaks", false,
+                       [&] {
+                           fly("Stop");
+                           MyShip().SetSystemDamaged(AutopilotSystem, true);
+                           player.Wait(2);
+                           MyShip().SetSystemDamaged(AutopilotSystem, false);
+                       }},
+                      {"a script", false, [&] { run("scenario.playerShip.stop();"); }},
+                      {"his end", false,
+                       [&] {
+                           MyShip().Explode();
+                           player.Wait(2);
+                           run("scenario.reanimatePlayer();");
+                       }},
+                      {"another ship", false, [] { Game().RecreatePlayerShip(); }},
+                      {"the mouse", false,
+                       [&] {
+                           Game().profile.primaryInput = 0;
+                           player.Wait(2);
+                           Game().profile.primaryInput = 1;
+                       }},
+                      {"a cable that was pulled", false,
+                       [&] {
+                           InjectInput(InputKind::Controller, slider * 4, 32768); // it tells that by itself
+                           controller.reset();
+                           player.Wait(2);
+                           controller.emplace();
+                       }},
+                      {"a gate", false,
+                       [&] {
+                           Game().requests.gate = "Terna Gate";
+                           player.WaitUntil([] { return Game().requests.gate.empty(); });
+                           player.WaitUntil([] { return !Game().loadingScreen->IsRunning(); });
+                       }},
+                  };
+                  for (const auto& [what, staysHis, interrupt] : cases) {
+                      move();
+                      const ShipEngine& before = MyShip().GetEngine(FwdPlanetary);
+                      EXPECT_TRUE(before.followsCommanded) << "before " << what;
+                      EXPECT_NEAR(before.commanded, (place + 1) / 2, 0.01f) << "before " << what;
+                      interrupt();
+                      player.Wait(3);
+                      EXPECT_EQ(MyShip().GetEngine(FwdPlanetary).followsCommanded, staysHis)
+                          << "after " << what;
+                  }
               }),
               0);
 }
