@@ -63,11 +63,8 @@ void ActionBindings::OnCaptureEvent(std::uint32_t type, std::int32_t index, floa
 void ActionBindings::TrackAxis(AxisTravel& axis, float value) {
     const bool negative = value < 0;
     const float size = std::abs(value);
-    if (!axis.start && axis.seenDirection == 0) {
-        axis.last = value;
-        if (size < 1) // a trigger may be a button, which jumps to its end: it rests where it comes back to
-            axis.start = value;
-    }
+    if (!axis.start)
+        axis.start = axis.last = value;
     if ((std::exchange(axis.last, value) < 0) != negative) // a quick hand is told of at the ends only
         axis.minimum[0] = axis.minimum[1] = 0;
     if (size < axis.minimum[negative]) {
@@ -86,7 +83,7 @@ void ActionBindings::TrackAxis(AxisTravel& axis, float value) {
 bool ActionBindings::FindMovedAxis(CaptureRecord& record) {
     for (std::size_t event = 0; event < travel.size(); ++event) {
         const AxisTravel& axis = travel[event];
-        const float start = axis.start.value_or(axis.last);
+        const float start = axis.start.value_or(0.0f);
         const bool isLever = std::abs(start) > 0.5f;
         for (int negative : {0, 1}) {
             if (axis.maximum[negative] - axis.minimum[negative] <= 0.3f)

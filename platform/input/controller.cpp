@@ -128,7 +128,12 @@ public:
         : BufferedDevice(InputKind::Controller, window)
         , joystick(joystick)
         , pad(pad)
-        , haptic(SDL_HapticOpenFromJoystick(joystick)) {}
+        , haptic(SDL_HapticOpenFromJoystick(joystick)) {
+        // A trigger that is a button tells nothing of its rest: its end would be taken for that.
+        for (const auto trigger : {SDL_CONTROLLER_AXIS_TRIGGERLEFT, SDL_CONTROLLER_AXIS_TRIGGERRIGHT})
+            if (SDL_GameControllerGetBindForAxis(pad, trigger).bindType == SDL_CONTROLLER_BINDTYPE_BUTTON)
+                InjectInput(InputKind::Controller, PadAxisOffsets[trigger], 32768);
+    }
     ~Controller() override {
         if (haptic)
             SDL_HapticClose(haptic);

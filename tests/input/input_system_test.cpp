@@ -205,47 +205,34 @@ TEST_F(Devices, CatchTheInputThatThePlayerChooses) {
     EXPECT_FALSE(bindings.PollCapture(record)) << "it was pulled out";
 }
 
+// Whether it has been heard of before or not.
 TEST_F(Devices, ALeverIsChosenByPushingIt) {
     ActionBindings bindings;
     bindings.SetInputSystem(&system);
     const struct {
+        int axis;
         std::vector<std::uint32_t> readings;
         int type;
-    } cases[] = {
-        {{0, 20000, 45000, 65535}, 1}, {{65535, 45000, 20000, 0}, 2}, {{0, 20000, 0}, 1}, {{65535, 0}, 2}};
-    for (const auto& [readings, type] : cases) {
-        InjectInput(InputKind::Controller, 24, readings.front());
-        Read();
-        bindings.BeginAxisCapture();
-        for (const std::uint32_t reading : readings)
-            InjectInput(InputKind::Controller, 24, reading);
-        CaptureRecord record;
-        EXPECT_FALSE(bindings.PollCapture(record));
-        SleepMilliseconds(750);
-        EXPECT_TRUE(bindings.PollCapture(record));
-        EXPECT_EQ(record.joystickEvent, 7);
-        EXPECT_EQ(record.joystickType, type);
-    }
-}
-
-// Nothing was heard of it before: it would work the other way round.
-TEST_F(Devices, WhatJumpsToItsEndRestsWhereItComesBackTo) {
-    ActionBindings bindings;
-    bindings.SetInputSystem(&system);
-    const struct {
-        std::uint32_t axis, end, rest;
-        int type;
-    } cases[] = {{7, 65535, 32768, 0}, {6, 0, 65535, 2}, {5, 65535, 0, 1}}; // a button, two levers
-    for (const auto& [axis, end, rest, type] : cases) {
-        bindings.BeginAxisCapture();
-        InjectInput(InputKind::Controller, axis * 4, end);
-        InjectInput(InputKind::Controller, axis * 4, rest);
-        CaptureRecord record;
-        EXPECT_FALSE(bindings.PollCapture(record));
-        SleepMilliseconds(750);
-        EXPECT_TRUE(bindings.PollCapture(record));
-        EXPECT_EQ(record.joystickEvent, int(axis) + 1);
-        EXPECT_EQ(record.joystickType, type) << axis;
+    } cases[] = {{4, {0, 20000, 45000, 65535}, 1},
+                 {5, {65535, 45000, 20000, 0}, 2},
+                 {6, {0, 20000, 0}, 1},
+                 {7, {65535, 0}, 2}};
+    for (const bool isKnown : {false, true}) {
+        for (const auto& [axis, readings, type] : cases) {
+            const std::uint32_t offset = axis * 4u;
+            if (isKnown)
+                InjectInput(InputKind::Controller, offset, readings.front());
+            Read();
+            bindings.BeginAxisCapture();
+            for (const std::uint32_t reading : readings)
+                InjectInput(InputKind::Controller, offset, reading);
+            CaptureRecord record;
+            EXPECT_FALSE(bindings.PollCapture(record));
+            SleepMilliseconds(750);
+            EXPECT_TRUE(bindings.PollCapture(record));
+            EXPECT_EQ(record.joystickEvent, axis + 1);
+            EXPECT_EQ(record.joystickType, type) << axis;
+        }
     }
 }
 

@@ -221,6 +221,26 @@ TEST_F(Input, TakesNoThrottleForATwist) {
     }
 }
 
+// Whoever binds it would take its end for its rest.
+TEST_F(Input, KnowsWhereATriggerRestsThatIsAButton) {
+    SDL_VirtualJoystickDesc pad{};
+    pad.version = SDL_VIRTUAL_JOYSTICK_DESC_VERSION;
+    pad.type = SDL_JOYSTICK_TYPE_GAMECONTROLLER;
+    pad.nbuttons = 2;
+    pad.vendor_id = pad.product_id = 1; // other pads keep their parts
+    const int index = SDL_JoystickAttachVirtualEx(&pad);
+    ASSERT_GE(index, 0);
+    char id[33];
+    SDL_JoystickGetGUIDString(SDL_JoystickGetDeviceGUID(index), id, sizeof id);
+    SDL_GameControllerAddMapping((std::string(id) + ",Pad,a:b0,righttrigger:b1,").c_str());
+    auto controller = OpenInputDevice(InputKind::Controller, window);
+    ASSERT_NE(controller, nullptr);
+    ASSERT_EQ(controller->Acquire(), DI_OK);
+    EXPECT_EQ(ReadAll(*controller), "28=32768 ");
+    controller.reset();
+    SDL_JoystickDetachVirtual(index);
+}
+
 TEST_F(Input, KnowsThePartsOfAPad) {
     const int index = SDL_JoystickAttachVirtual(SDL_JOYSTICK_TYPE_GAMECONTROLLER, SDL_CONTROLLER_AXIS_MAX,
                                                 SDL_CONTROLLER_BUTTON_MAX, 0);
