@@ -129,6 +129,9 @@ void LoadPage::UpdateButtons() {
     const SaveEntry* const save = saves->GetSelectedSave();
     deleteButton->SetStateBit(N5wgWindow::Disabled, !save || menu.loadPageMode != Menu::SavedGames);
     loadButton->SetStateBit(N5wgWindow::Disabled, !save || save->damaged);
+    const bool isAsked = deleteButton->IsAsking() || loadButton->IsAsking();
+    for (N5wText* line : {details[2], details[3]}) // the question stands in the room of the place
+        isAsked ? line->Hide() : line->Show();
 }
 
 void LoadPage::OnKeyUp(int scanCode) {

@@ -5,6 +5,7 @@
 #include "mainmenu/commands.h"
 #include "mainmenu/keys_list.h"
 #include "tests/mainmenu/menu_player.h"
+#include "tests/mainmenu/written_save.h"
 
 #include <algorithm>
 
@@ -108,6 +109,31 @@ TEST_P(Look, NothingOverlapsAndTextsFit) {
     }
 }
 
+TEST_P(Look, QuestionsBeforeALossCoverNothing) {
+    WriteSave("a",
+              "var SaveDescription='Before the storm, Mission 4, Wed, 30 Dec 2026, 23:48:52';"
+              "var SaveMissionName='The long way round';var SaveSystem='Alba';var SavePlanet='The Shards';"
+              "var SaveBase='Six turrets, a hangar, and a crew that has seen everything.';");
+    Open(MenuEscape);
+    game->clock.gameTime = 60; // and nothing is saved
+    Click("Exit");
+    Check("exit_asks");
+    Click("Load game");
+    Check("load_details");
+    for (const char* button : {"Delete", "Load"}) {
+        Click(button);
+        Check(std::string("load_asks_") + button);
+    }
+    N5wText* const question = Find<N5wText>(
+        [](N5wText& text) { return text.GetText().starts_with(Localise("menu_escape_not_saved")); });
+    ASSERT_TRUE(question);
+    question->SetText(Localise("menu_escape_hosts") + std::string("\n") + Localise("menu_load_question"));
+    Check("load_asks_host");
+    Open(MenuProfiles);
+    Click("Delete");
+    Check("profiles_ask");
+}
+
 // Somebody else's menu: six buttons on its first page, letters of one size, and no place for what ours says
 // by itself.
 class OtherMenu : public Look {
@@ -151,7 +177,7 @@ INSTANTIATE_TEST_SUITE_P(Screens, OtherMenu, testing::Values(std::pair(1440, 108
 
 INSTANTIATE_TEST_SUITE_P(Screens, Look,
                          testing::Values(std::pair(1024, 768), std::pair(800, 600), std::pair(640, 480),
-                                         std::pair(1440, 1080)),
+                                         std::pair(1440, 1080), std::pair(1280, 1024)),
                          [](const auto& size) { return std::to_string(size.param.first); });
 
 } // namespace

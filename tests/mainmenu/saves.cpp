@@ -4,8 +4,7 @@
 #include "game/save_picture.h"
 #include "game/saved_file.h"
 #include "tests/mainmenu/menu_player.h"
-
-#include <chrono>
+#include "tests/mainmenu/written_save.h"
 
 // The page of saved games.
 
@@ -15,26 +14,6 @@ constexpr int deleteKey = 211;
 
 class Saves : public MenuPlayer {
 protected:
-    // As the game writes them: its state, what the menu shows, and a picture of one colour.
-    static void Write(const std::string& name, const std::string& header, std::uint32_t colour = 0xFF0000) {
-        const std::string path = "Profiles/Pilot/" + name + ".n5c";
-        CompileScriptToFile("gameRan = 1;", path, 0);
-        CompileScriptToFile(header, path, CompileAppending);
-        N5cBlobMap blobs;
-        CompileScriptToFile("var ScreenShot=__alloc_blob('screen',65548);", path, CompileAppending, &blobs);
-        std::vector<std::uint32_t> words(3 + 128 * 128, colour | 0xFF000000);
-        words[0] = 0;
-        words[1] = words[2] = 128;
-        File file(path, "r+b");
-        file.Seek(blobs.PositionAt(0));
-        file.Write(words.data(), words.size() * 4);
-        file.Close();
-        const std::string bytes = ReadWholeFile(path).value();
-        WriteWholeFile(path, bytes + MakeStateSum(bytes));
-        // Later saves are newer, and newer than a script, however fast or slowly this goes.
-        static auto time = std::filesystem::file_time_type::clock::now() + std::chrono::hours(1);
-        std::filesystem::last_write_time(path, time += std::chrono::seconds(1));
-    }
     static std::string Described(const std::string& description, const std::string& more = "") {
         return "var SaveDescription='" + description + "';" + more;
     }
@@ -56,10 +35,10 @@ protected:
 using Texts = std::vector<std::string>;
 
 TEST_F(Saves, TheNewestComesFirstAndSomeAreNotListed) {
-    Write("a", Described("Old"));
-    Write("b", Described("Hidden", "var SaveIgnoreInMenu='1';"));
-    Write("c", "var SaveSystem='Terna';"); // says nothing of itself, though the one before did
-    Write("d", Described("New"));
+    WriteSave("a", Described("Old"));
+    WriteSave("b", Described("Hidden", "var SaveIgnoreInMenu='1';"));
+    WriteSave("c", "var SaveSystem='Terna';"); // says nothing of itself, though the one before did
+    WriteSave("d", Described("New"));
     WriteWholeFile("Profiles/Pilot/script.n5c", "gameRan = 1;");
     OpenSaves();
     EXPECT_EQ(Rows(), (Texts{"New", "Old", "script.n5c"}));
@@ -71,9 +50,9 @@ TEST_F(Saves, TheNewestComesFirstAndSomeAreNotListed) {
 // Whoever sent him the file.
 TEST_F(Saves, AStrangersHeaderReachesNothing) {
     game->vm->RunString("function touch() { touched = 1; } storable money = 5;");
-    Write("a", Described("Calls", "touch();"));
-    Write("b", Described("Never ends", "while (1) {}"));
-    Write("c", Described("Declares", "var money='0';var touched='1';"));
+    WriteSave("a", Described("Calls", "touch();"));
+    WriteSave("b", Described("Never ends", "while (1) {}"));
+    WriteSave("c", Described("Declares", "var money='0';var touched='1';"));
     OpenSaves();
     EXPECT_EQ(Rows(), (Texts{"Declares", "b.n5c", "a.n5c"}));
     EXPECT_FALSE(game->vm->GetGlobalTable().HasMember("touched"));
@@ -81,7 +60,7 @@ TEST_F(Saves, AStrangersHeaderReachesNothing) {
 }
 
 TEST_F(Saves, ALongNameLeavesRoomForTheTime) {
-    Write("a", Described("Slow and expensive, Mission 3, Wed, 30 Dec 2026, 23:48:52"));
+    WriteSave("a", Described("Slow and expensive, Mission 3, Wed, 30 Dec 2026, 23:48:52"));
     OpenSaves();
     EXPECT_EQ(Rows(), Texts{"Slow and expensive,\nMission 3, Wed, 30 Dec 2026, 23:48:52"});
 }
@@ -91,8 +70,8 @@ TEST_F(Saves, AnEndlessNameHoldsNobodyUp) {
     std::string name;
     while (name.size() < 2'000'000)
         name += ", ";
-    Write("a", Described(name));
-    Write("b", Described("High" + std::string(100, '\n') + "as a tower"));
+    WriteSave("a", Described(name));
+    WriteSave("b", Described("High" + std::string(100, '\n') + "as a tower"));
     const double begin = ClockSeconds();
     OpenSaves();
     EXPECT_LT(ClockSeconds() - begin, 5);
@@ -102,8 +81,8 @@ TEST_F(Saves, AnEndlessNameHoldsNobodyUp) {
 }
 
 TEST_F(Saves, ADamagedOneCanBeDeleted) {
-    Write("a", Described("Whole"));
-    Write("b", Described("Cut"));
+    WriteSave("a", Described("Whole"));
+    WriteSave("b", Described("Cut"));
     std::filesystem::resize_file("Profiles/Pilot/b.n5c", 60);
     int complaints = 0;
     const MessageBoxHook before =
@@ -129,7 +108,7 @@ TEST_F(Saves, ADamagedOneCanBeDeleted) {
 
 TEST_F(Saves, OneWhoseHeaderAloneIsDamagedCanBeLoaded) {
     const std::string path = "Profiles/Pilot/a.n5c";
-    Write("a", Described("Whole"));
+    WriteSave("a", Described("Whole"));
     std::string bytes = ReadWholeFile(path).value();
     bytes[bytes.find("SaveDescription") - 1] = 'X'; // of its length
     WriteWholeFile(path, bytes);
@@ -143,8 +122,9 @@ TEST_F(Saves, OneWhoseHeaderAloneIsDamagedCanBeLoaded) {
 }
 
 TEST_F(Saves, ASelectedGameShowsItsPictureAndPlace) {
-    Write("a", Described("In space", "var SaveMissionName='The Storm';var SaveSystem='Terna';"), 0x2040C0);
-    Write("b", Described("Docked", "var SavePlanet='Vega';var SaveBase='Port';"), 0x208040);
+    WriteSave("a", Described("In space", "var SaveMissionName='The Storm';var SaveSystem='Terna';"),
+              0x2040C0);
+    WriteSave("b", Described("Docked", "var SavePlanet='Vega';var SaveBase='Port';"), 0x208040);
     WriteWholeFile("Profiles/Pilot/script.n5c", "");
     OpenSaves();
     ClickRow(1);
@@ -166,7 +146,7 @@ TEST_F(Saves, ASelectedGameShowsItsPictureAndPlace) {
 
 TEST_F(Saves, EnterDeletesNothingOnceTheMouseHasLeftTheQuestion) {
     constexpr int enter = 28;
-    Write("a", Described("Only one"));
+    WriteSave("a", Described("Only one"));
     OpenSaves();
     N5wWindow* const button = FindButton("Delete");
     Click(button);
@@ -180,8 +160,8 @@ TEST_F(Saves, EnterDeletesNothingOnceTheMouseHasLeftTheQuestion) {
 }
 
 TEST_F(Saves, ADoubleClickLoadsTheRowThatItHits) {
-    Write("a", Described("Old"));
-    Write("b", Described("New"));
+    WriteSave("a", Described("Old"));
+    WriteSave("b", Described("New"));
     OpenSaves();
     ClickRow(0);
     ClickRow(1); // two clicks, two rows
@@ -199,12 +179,12 @@ TEST_F(Saves, TheKeyThatLoadsInTheGameWorksInTheMainMenu) {
     Open(MenuMain);
     Type(load);
     EXPECT_FALSE(game->requests.startWorld) << "there is none";
-    Write("a", Described("Old"));
-    Write("b", Described("New"));
+    WriteSave("a", Described("Old"));
+    WriteSave("b", Described("New"));
     Open(MenuEscape);
     Type(load);
     EXPECT_FALSE(game->requests.startWorld) << "his game goes on";
-    Write("c", Described("Damaged"));
+    WriteSave("c", Described("Damaged"));
     const auto time = std::filesystem::last_write_time("Profiles/Pilot/c.n5c");
     CompileScriptToFile("var StateSum='that of another state';", "Profiles/Pilot/c.n5c", CompileAppending);
     std::filesystem::last_write_time("Profiles/Pilot/c.n5c", time);
@@ -217,7 +197,7 @@ TEST_F(Saves, TheKeyThatLoadsInTheGameWorksInTheMainMenu) {
 TEST_F(Saves, APictureOfAnotherSizeIsNone) {
     IDirect3DTexture9* texture = nullptr;
     DevCreateTexture(SavePictureSize, SavePictureSize, 1, TextureA8R8G8B8, texture);
-    Write("whole", "");
+    WriteSave("whole", "");
     EXPECT_TRUE(GetSaveScreenshot("Profiles/Pilot/whole.n5c", texture));
     for (const char* picture : {"'short'", "7", "__alloc_blob('screen',65548)"}) {
         const std::string path = "Profiles/Pilot/other.n5c";
