@@ -76,6 +76,8 @@ bool ChoosesView(const Call& call) {
 }
 bool HasPhone(const Call& call) { return call.game.phone != nullptr; }
 bool HasHud(const Call& call) { return call.game.hud != nullptr; }
+// What several play together can't be saved, and no key ends it: the menu asks first.
+bool PlaysAlone(const Call& call) { return !call.game.multiplayer.session; }
 
 bool IsOutside(const Call& call) {
     return HasShip(call) && !IsInRoom(call.game) && !IsAtGunPost(call) && !call.game.IsCutScene();
@@ -339,22 +341,13 @@ void ShowMissionTasks(const Call& call) {
     call.game.SelectActiveGuiSystem();
 }
 
-// What several play together can't be saved, and no key ends it: the menu asks first.
-bool IsShared(const GameApp& game) {
-    if (game.multiplayer.session && game.playerShip)
-        game.playerShip->Answer("pager_with_others");
-    return game.multiplayer.session != nullptr;
-}
-
 void QuickSave(const Call& call) {
-    if (IsShared(call.game))
-        return;
     call.game.SaveGame(call.HasModifier() ? SaveOrder() : SaveOrder{.name = "QuickSave", .quick = true});
 }
 
 // Whoever has lost his ship goes on with what was saved last, however that was saved.
 void QuickLoad(const Call& call) {
-    if (IsShared(call.game) || !call.game.WaitForSaves()) // nobody loses the game that he wanted to keep
+    if (!call.game.WaitForSaves()) // nobody loses the game that he wanted to keep
         return;
     std::string file = call.game.profile.GetFolder() + "QuickSave.n5c";
     if (call.game.playerShip && call.Ship().destroyed)
@@ -497,8 +490,8 @@ const Row Rows[] = {
     {Action::CameraObserve_Center, HasShipOrWreck,
      [](const Call& c) { c.Ship().views.observeCentre = c.IsDown(); }},
 
-    {Action::QuickSave, Always, QuickSave},
-    {Action::QuickLoad, Always, QuickLoad},
+    {Action::QuickSave, PlaysAlone, QuickSave},
+    {Action::QuickLoad, PlaysAlone, QuickLoad},
     {Action::MainMenu, Always, OpenMenu},
     {Action::ScreenShot, Always, [](const Call& c) { c.game.requests.screenshot = true; }},
     {Action::MouseX, HasShipOrWreck,

@@ -41,6 +41,8 @@ const char* FindReason(const GameApp& game, int action) {
 } // namespace
 
 void ExplainRefusal(const GameApp& game, int action) {
+    if (game.playerShip && (action == Action::QuickSave || action == Action::QuickLoad))
+        return game.playerShip->Answer("pager_with_others");
     if (!game.playerShip || game.playerShip->destroyed || IsModifier(action) || IsWheel(action))
         return;
     if (const char* const reason = FindReason(game, action))

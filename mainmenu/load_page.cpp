@@ -225,8 +225,8 @@ void LoadPage::Start(const std::string& script) {
 // By a key, from the main page and beside a lost ship. A game that can go on doesn't end by it.
 void LoadPage::LoadNewest() {
     const Menu::Page page = menu.GetOpenPage();
-    const bool isLost = game.GetPlayer() && game.GetPlayer()->IsLost();
-    if (page != Menu::Page::Main && !(page == Menu::Page::Escape && isLost))
+    const bool isOver = game.GetPlayer() && game.GetPlayer()->IsLost() && !game.multiplayer.session;
+    if (page != Menu::Page::Main && !(page == Menu::Page::Escape && isOver))
         return;
     if (!game.WaitForSaves()) // the news stands on the page that he sees
         return;

@@ -82,7 +82,7 @@ TEST(Session, IsFoundOrTheMenuSaysWhyNot) {
     EXPECT_EQ(PlayTarn(play, {.again = true}), 0);
 }
 
-TEST(Session, IsNotLeftByTheKeyThatLoads) {
+TEST(Session, IsLeftByNoKeyWithoutAQuestion) {
     LayOutMember(NewApplication());
     const auto play = [](Player& player) {
         Member host(player, "host");
@@ -96,9 +96,23 @@ TEST(Session, IsNotLeftByTheKeyThatLoads) {
         host.Game().RequestReturnToMainMenu();
         player.WaitUntil([] { return Pilot::Game().menu != nullptr; });
         host.Enter("Host");
+        const auto stays = [&](const char* after) {
+            player.Wait(5);
+            EXPECT_TRUE(host.Game().multiplayer.session) << "the others' game ends with his: " << after;
+        };
         press(Action::QuickLoad);
-        player.Wait(5);
-        EXPECT_TRUE(host.Game().multiplayer.session) << "the others' game ends with his";
+        stays("in flight");
+        EXPECT_TRUE(
+            host.Game().scenario->pager.GetHistory().back().starts_with("Nothing is saved or loaded"));
+        host.Ship().Explode(); // the next life comes soon
+        player.Press(Player::Escape);
+        EXPECT_TRUE(host.Ship().IsLost());
+        press(Action::QuickLoad);
+        stays("in the menu");
+        player.Press(Player::Escape);
+        PostMessage(*host.Game().window, WM_CLOSE, 1);
+        stays("closing the window");
+        EXPECT_TRUE(host.Reads("The others' game ends with yours.\nClick again or press End to go."));
     };
     EXPECT_EQ(PlayTarn(play, {.again = true}), 0);
 }
