@@ -428,7 +428,7 @@ const Row Rows[] = {
     {Action::SelectWingLeader, IsOnBoard, SelectNearest<TargetKey::WingLeader>},
     {Action::Shassi, Flies, Order<ToggleLandingGear>},
     {Action::UseShield, IsOutside, Order<ToggleShield>},
-    {Action::Stealth, IsOnBoard, Order<ToggleStealth>},
+    {Action::Stealth, IsOutside, Order<ToggleStealth>},
     {Action::ExtinguishFire, HasShip, Order<PutOutFires>},
     {Action::Geo_Mode, IsOnBoard, Order<ToggleGeoScanner>},
     {Action::Geo_Up, IsOnBoard, Order<LookDeeper>},

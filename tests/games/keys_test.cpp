@@ -131,7 +131,7 @@ const Row Rows[] = {
     {Action::NextWeapon, Always, GetChosenWeapons, Ctrl},
     {Action::PrevWeapon, Always, GetChosenWeapons, Ctrl},
     {Action::UseShield, ByPlayer, [] { return int(MyShip().IsShieldOn()); }},
-    {Action::Stealth, Always, [] { return int(MyShip().IsStealthed()); }},
+    {Action::Stealth, ByPlayer, [] { return int(MyShip().IsStealthed()); }},
     {Action::ExtinguishFire, Always, [] { return int(MyShip().GetShipRecord()->Burning); }},
     {Action::RadarMode, Always, [] { return MyShip().radarRange; }},
     {Action::RadarMode, Always, [] { return int(MyShip().showsRadar); }, Ctrl},

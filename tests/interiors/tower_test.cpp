@@ -94,6 +94,9 @@ TEST(GunTower, IsMannedFromItsCabin) {
             game.playerShip->GetWeapons()[1].SetActivated(false);
             game.Act(Action::NextWeapon);
             EXPECT_TRUE(game.playerShip->GetWeapons()[0].IsActivated()) << "unseen it would change guns";
+            game.vm->RunString("scenario.playerShip.upgrades.add('Stealth');"); // which hides it at once
+            game.Act(Action::Stealth);
+            EXPECT_TRUE(game.playerShip->IsStealthed()) << "it stands outside";
             const int withRadar = countLit(0, 0.75), withoutKeys = countLit(0.1, 0.08);
             game.playerShip->showsRadar = 0;
             game.showsHudHelp = true;
