@@ -1,6 +1,7 @@
 #include "player/caller_face.h"
 
 #include "engine/core/ini_cache.h"
+#include "engine/render/render_target_scope.h"
 #include "game/running_game.h"
 #include "people/characters.h"
 #include "people/phone.h"
@@ -44,6 +45,12 @@ void CallerFace::Render(float time) {
         voice = ""; // the new head's mouth rests
         unseen = PictureTime;
         isReady = false;
+        if (hologram)
+            hologram->Keep(); // nothing of him comes later
+        if (IDirect3DTexture9* const last = GetPicture()) {
+            const RenderTargetScope dark(*last);
+            DevClear(ClearTarget, 0);
+        }
         if (!model.IsEmpty())
             return;
     }

@@ -90,6 +90,13 @@ TEST_F(Callers, DontWearTheFaceOfTheLastOne) {
     Call("Mara", Mara);
     Pass(5);
     ASSERT_TRUE(ship->caller.GetPicture());
+    Call("Stranger", "");
+    for (int frame = 0; frame < 3; ++frame) { // his name stands there already
+        Pass(1);
+        EXPECT_EQ(ReadPicture(DevGetDevice(), ship->caller.GetPicture()).At(110, 80) & 0xFFFFFF, 0u) << frame;
+    }
+    Pass(5);
+    EXPECT_NE(ReadPicture(DevGetDevice(), ship->caller.GetPicture()).At(110, 80) & 0xFFFFFF, 0u);
     Call("Nobody", "Models\\People\\Nobody.n5t");
     Pass(5);
     EXPECT_FALSE(ship->caller.GetPicture());
