@@ -21,7 +21,8 @@ struct LoadingIndicator::PictureVertex {
 namespace {
 
 constexpr D3DCOLOR BarColour = 0xFFCB0000;
-constexpr float SegmentWidth = 50;         // pixels, with the gaps
+constexpr UINT SegmentCount = 19;
+constexpr float SegmentWidth = 50 / 1024.0f; // of the screen's, with the gaps
 
 template <class Vertex>
 IDirect3DVertexBuffer9* MakeBuffer(const std::vector<Vertex>& vertices) {
@@ -77,12 +78,12 @@ void LoadingIndicator::MakePicture(float width, float height) {
 }
 
 void LoadingIndicator::MakeBar(float width, float height) {
-    const float margin = 0.01f * width, gap = 0.001f * width, top = 0.83f * height, bottom = 0.87f * height;
-    segments = static_cast<UINT>(std::trunc(0.98f * width - margin) / SegmentWidth);
+    const float segment = SegmentWidth * width, margin = (width - SegmentCount * segment) / 2,
+                gap = 0.001f * width, top = 0.83f * height, bottom = 0.87f * height;
     std::vector<BarVertex> vertices;
-    for (UINT i = 0; i < segments; ++i) {
-        const float start = SegmentWidth * static_cast<float>(i) + margin;
-        const float left = start + gap, right = start + SegmentWidth - gap;
+    for (UINT i = 0; i < SegmentCount; ++i) {
+        const float start = segment * static_cast<float>(i) + margin;
+        const float left = start + gap, right = start + segment - gap;
         const auto corner = [](float x, float y) { return BarVertex{x, y, 0, 1, BarColour}; };
         for (const BarVertex& vertex : {corner(left, top), corner(left, bottom), corner(right, bottom),
                                         corner(left, top), corner(right, bottom), corner(right, top)})
@@ -139,7 +140,7 @@ void LoadingIndicator::Draw(std::uint32_t now) {
 
     DevSetPixelShader(0);
     DevSetTexture(nullptr, 0);
-    const auto full = static_cast<UINT>(static_cast<float>(segments) * progress);
+    const auto full = static_cast<UINT>(SegmentCount * progress);
     if (barBuffer && full > 0)
         DevDrawVertexBuffer(barBuffer, sizeof(BarVertex), BarVertex::Format, D3DPT_TRIANGLELIST, 0, full * 2);
     if (!picture || !pictureBuffer)

@@ -52,7 +52,6 @@ private:
     std::mutex lock; // for what follows
     IDirect3DTexture9* picture = nullptr;
     IDirect3DVertexBuffer9 *pictureBuffer = nullptr, *barBuffer = nullptr;
-    UINT segments = 0;
     bool started = false;
     std::size_t step = 0;
     std::uint32_t lastDraw = 0;

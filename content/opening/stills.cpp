@@ -67,11 +67,11 @@ void MakeStartPicture(const std::string& fontFile, const Canvas& sky, const Path
 // on behind the picture.
 void MakeLoadingPicture(const std::string& fontFile, const Canvas& sky, const Path& file) {
     constexpr int size = 1024, seen = 768;
-    constexpr float top = 0.83f * seen - 5, bottom = 0.87f * seen + 5, right = 960 + 5;
+    constexpr float top = 0.83f * seen - 5, bottom = 0.87f * seen + 5, side = 37 - 5;
     Canvas picture(size, size);
     picture.Fill(BoxRegion(-1, -1, size + 1, seen), [&](float x, float y) { return Look(sky, size - x, y); });
     PaintName(picture, fontFile, 44, 185, 110, 6);
-    const Region bar = BoxRegion(5, top, right, bottom, 4);
+    const Region bar = BoxRegion(side, top, size - side, bottom, 4);
     picture.Glow(bar, {0.21f, 0.84f, 0.9f, 0.35f}, 5);
     for (int y = static_cast<int>(top); y < static_cast<int>(bottom) + 1; ++y)
         for (int x = 0; x < size; ++x)

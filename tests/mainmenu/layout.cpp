@@ -159,10 +159,16 @@ protected:
         DevEndScene();
         const Picture picture = Read();
         int segments = 0;
-        for (UINT x = 1; x < Width; ++x)
-            segments += picture.At(x, 650) == 0xCB0000 && picture.At(x - 1, 650) != 0xCB0000;
+        left = right = 0;
+        for (UINT x = 1; x < Width; ++x) {
+            const bool isRed = picture.At(x, 650) == 0xCB0000;
+            if (isRed && picture.At(x - 1, 650) != 0xCB0000 && segments++ == 0)
+                left = x;
+            right = isRed ? Width - 1 - x : right;
+        }
         return segments;
     }
+    UINT left = 0, right = 0; // of what is seen, to the edges of the screen
 };
 
 TEST_F(Loading, TheBarIsFullWhenTheLoadIsExpectedToEnd) {
@@ -188,6 +194,7 @@ TEST_F(Loading, TheBarIsFullWhenTheLoadIsExpectedToEnd) {
     indicator.CountDown(20, 35100); // 6 seconds more, and then those 12
     EXPECT_EQ(CountSegments(indicator, 47100), 18);
     EXPECT_EQ(CountSegments(indicator, 53200), 19);
+    EXPECT_NEAR(left, right, 1) << "it stands in the middle";
 
     indicator.Setup(nullptr);
     indicator.NextStep(60000);
