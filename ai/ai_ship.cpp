@@ -70,11 +70,22 @@ void AIShip::ClearTasks() {
     }
 }
 
+void AIShip::EndTasks() {
+    if (!ship.IsPlayer() || tasks.empty())
+        return ClearTasks();
+    AddTask("Stop");
+    tasks.back()->status = AIShipTask::Completed;
+    tasks.erase(tasks.begin(), tasks.end() - 1);
+}
+
 // Tasks may append others to the record while they load: those have started them already.
 void AIShip::LoadTasks(AIShipTaskEvents* listener) {
-    ClearTasks();
     const dmShip* record = ship.GetShipRecord();
     const std::uint32_t count = record ? record->AI.Count() : 0;
+    if (count > 0)
+        ClearTasks();
+    else
+        EndTasks();
     for (std::uint32_t i = 0; i < count; ++i)
         if (const int index = AddTask(record->AI[i].Type, listener); index >= 0)
             GetTask(index)->Load(*record, i);

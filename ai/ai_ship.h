@@ -30,6 +30,7 @@ public:
     int AddTask(std::unique_ptr<AIShipTask> task); // gives its index, -1 when the ship refuses it
     int AddTask(std::string_view name, AIShipTaskEvents* listener = nullptr); // the log names one that isn't
     void ClearTasks();
+    void EndTasks(); // as if they were done: the player's ship comes to rest
     void
     LoadTasks(AIShipTaskEvents* listener = nullptr); // those of the ship's record, in place of all others
     void SaveTasks();                                // into the ship's record

@@ -108,12 +108,16 @@ bool AIShip::JoinWingOf(const Ship& leader) {
 // reading, or away. In a fight he needs the stick at once.
 
 bool AIShip::ComesToRest() {
-    constexpr float still = 0.1f, patience = 15; // metres per second, and seconds
+    constexpr float still = 0.1f, braking = 100;           // metres per second, and those in a second
+    const float patience = 15 + ship.GetSpeed() / braking; // seconds, for a ship that doesn't obey
     const dmShip* const record = ship.GetShipRecord();
     const bool isMeant = ship.IsPlayer() && GetTaskCount() == 1 && (!record || record->AIQueue.IsEmpty()) &&
                          !ship.HasCollidable() && !ship.GetDocking().HoldsShip() &&
                          (ComesDown() || !ship.IsHunted());
-    if (!isMeant || (LiesReady() && ship.GetSpeed() < still) || comesToRestFor > patience) {
+    const bool rests = isMeant && LiesReady() && ship.GetSpeed() < still;
+    if (rests)
+        ship.Stop(); // or it would creep on for ever
+    if (!isMeant || rests || comesToRestFor > patience) {
         comesToRestFor = 0;
         return false;
     }

@@ -144,7 +144,7 @@ void Wing::Leave(std::size_t place) {
         if (dmShip* record = GetRecord(place))
             record->AI.Clear();
         if (Ship* ship = GetShip(place))
-            ship->GetAI().ClearTasks();
+            ship->GetAI().EndTasks();
     }
     members[place] = {};
 }
@@ -158,7 +158,7 @@ void Wing::SetLeader(dmShip& record) {
     record.AI.Clear();
     Ship* const leader = GetLeader();
     if (leader && leader->GetAI().GetTaskCount() == 1 && FindTask(0))
-        leader->GetAI().ClearTasks();
+        leader->GetAI().EndTasks();
     AssignAll();
 }
 
@@ -174,10 +174,7 @@ void Wing::SetFormation(Formation newFormation) {
         leader->SetPhysicalGroup(PhysicalObject::NoGroup);
     for (std::size_t i = 1; i < members.size(); ++i)
         if (Ship* ship = GetShip(i)) {
-            const bool wasMember = FindTask(i);
-            ship->GetAI().ClearTasks();
-            if (wasMember)
-                ship->OnOrdersDone();
+            ship->GetAI().EndTasks();
             ReportInactive(i);
         } else if (dmShip* record = GetRecord(i); record && hadFormation) {
             WriteTasks(*record, {});
@@ -205,9 +202,12 @@ void Wing::Disband() {
     ReleaseLeader();
     if (formation != None)
         for (std::size_t i = 0; i < members.size(); ++i) {
+            Ship* const ship = GetShip(i);
+            if (ship && ship->IsPlayer() && ship->GetAI().IsIdle())
+                continue; // he flies himself
             if (dmShip* record = GetRecord(i))
                 WriteTasks(*record, {"BreakUp", "AvoidCollision"});
-            if (Ship* ship = GetShip(i))
+            if (ship)
                 ship->GetAI().LoadTasks();
         }
     members.clear();

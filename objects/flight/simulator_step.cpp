@@ -12,10 +12,19 @@ void DynamicShip::SimulatorStep::Run() {
     if (ship.HasCollidable())
         return;
     Push();
-    ship.AddWorldForceAtPoint((ship.hovers ? -ship.GetVelocity() : space.gravity) * ship.GetMass(), {});
+    ship.AddWorldForceAtPoint(GetPull() * ship.GetMass(), {});
     Fly();
     Turn();
     DampTurning();
+}
+
+// Whoever hangs in the air stays there, but for what he asks his engines for.
+N5mVector DynamicShip::SimulatorStep::GetPull() const {
+    if (!ship.hovers || ship.GetEngine(EngineDown).on)
+        return space.gravity;
+    const N5mVector nose = ToWorld(ship.GetOrientation(), {0, 0, 1}), velocity = ship.GetVelocity();
+    const bool isPushed = ship.GetEngine(FwdPlanetary).current > 0;
+    return nose * (isPushed ? std::max(velocity.DotWith(nose), 0.0f) : 0) - velocity;
 }
 
 void DynamicShip::SimulatorStep::Push() {

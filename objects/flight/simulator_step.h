@@ -9,6 +9,7 @@ public:
     void Run();
 
 private:
+    N5mVector GetPull() const; // metres per second, per second
     void Push();
     void Fly();
     void Turn();

@@ -182,6 +182,49 @@ TEST_F(TaskList, JoinsAWingAndLeavesItForAnotherOrder) {
     EXPECT_EQ(GetTasks(guest), "Follow ") << "it flies on";
 }
 
+// However he gets out of his wing. Whoever leads one flies himself, and goes on.
+TEST_F(TaskList, LeavesThePlayerAtRestWhenHisWingFliesOn) {
+    Ship& leader = AddPilot("leader", At(0, 0, 0), "'Fly', {'Point' => vector(0,7000000,900000)}");
+    Guest& guest = AddPilot<Guest>("guest", At(300, 0, 0));
+    dmShip& record = *guest.GetShipRecord();
+    const std::function<void(Wing&)> ends[] = {
+        [&](Wing& wing) { wing.Remove(record); }, [&](Wing& wing) { wing.SetLeader(record); },
+        [&](Wing& wing) { wing.Disband(); }, [&](Wing&) { Order(guest, ""); }};
+    for (const auto& end : ends) {
+        SCOPED_TRACE(&end - ends);
+        leader.SetPosition(At(0, 0, 0));
+        guest.SetPosition(At(300, 0, 0));
+        Order(leader, "'Fly', {'Point' => vector(0,7000000,900000)}");
+        Wing wing(game, 0);
+        wing.Add(*leader.GetShipRecord());
+        wing.Add(record);
+        wing.SetFormation(Wing::Line);
+        const auto fly = [&](double seconds) {
+            FlyAt(20, seconds, [&] {
+                if (!wing.IsFinished())
+                    wing.Update(game.clock.frameTime);
+                return true;
+            });
+        };
+        fly(15);
+        EXPECT_GT(guest.GetSpeed(), 200);
+        end(wing);
+        fly(40);
+        EXPECT_EQ(GetTasks(guest), "");
+        EXPECT_LT(guest.GetSpeed(), 0.1f);
+    }
+    Wing wing(game, 0);
+    wing.Add(record);
+    wing.SetFormation(Wing::Line);
+    wing.Update(0.1f);
+    guest.RequestEngine(FwdPlanetary, true);
+    FlyAt(20, 5);
+    guest.RequestEngine(FwdPlanetary, false);
+    wing.Disband();
+    FlyAt(20, 5);
+    EXPECT_GT(guest.GetSpeed(), 100);
+}
+
 // Nothing of it is loaded where he stops.
 TEST_F(TaskList, EndsBesideWhatIsSeenOnlyFromNearBy) {
     dmLocationObject& record = *place.AddObject(std::make_unique<dmLandscapeObject>());

@@ -440,9 +440,13 @@ TEST_P(WaysDown, EndInTheAirByTheSimulatorsRules) {
         ship.GetAI().FlyToPoint(ship.GetPosition());
         FlyAt(GetParam(), 20, [&] { return ship.GetAI().GetTaskCount() > 0; });
         FlyAt(GetParam(), 60);
-        SetGlobalPhysicsMode(PhysicsMode::Arcade);
         EXPECT_EQ(ship.GetAI().GetTaskCount(), 0);
         EXPECT_NEAR(ship.altitude, 150, 5);
+        ship.RequestEngine(FwdPlanetary, true);
+        FlyAt(GetParam(), 30);
+        EXPECT_GT(ship.GetSpeed(), 150);
+        EXPECT_GT(ship.altitude, 140);
+        SetGlobalPhysicsMode(PhysicsMode::Arcade);
         game.DeleteAllTasks();
     }
     SetGlobalPhysicsFlags(ComputerControlledFlags);
