@@ -108,7 +108,7 @@ bool AIShip::JoinWingOf(const Ship& leader) {
 // reading, or away. In a fight he needs the stick at once.
 
 bool AIShip::ComesToRest() {
-    constexpr float still = 0.1f, braking = 100;           // metres per second, and those in a second
+    constexpr float still = 1, braking = 100;              // metres per second, and those in a second
     const float patience = 15 + ship.GetSpeed() / braking; // seconds, for a ship that doesn't obey
     const dmShip* const record = ship.GetShipRecord();
     const bool isMeant = ship.IsPlayer() && GetTaskCount() == 1 && (!record || record->AIQueue.IsEmpty()) &&

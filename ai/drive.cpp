@@ -116,12 +116,12 @@ void Drive::FlyTo(const Route::Waypoint& next, const Arrival& arrival) {
         Cruise(course);
 }
 
-bool Drive::BrakeTo(float speed) {
+bool Drive::Brake(const Arrival& arrival) {
     Ship& ship = GetShip();
-    if (speed < 0)
+    if (arrival.speed < 0)
         return true;
-    const bool flies = ship.GetEnvironment().airDensity > 0.5f && !ship.IsPlayer();
-    if (ship.GetSpeed() > (flies ? ship.GetEngine(FwdPlanetary).maximum / 2 : speed) + 1) {
+    const bool flies = ship.GetEnvironment().airDensity > 0.5f && !(ship.IsPlayer() && arrival.isFollowed);
+    if (ship.GetSpeed() > (flies ? ship.GetEngine(FwdPlanetary).maximum / 2 : arrival.speed) + 1) {
         GetPilot().Decelerate();
         return false;
     }

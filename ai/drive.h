@@ -28,7 +28,7 @@ public:
         : task(task) {}
 
     void FlyTo(const Route::Waypoint& next, const Arrival& arrival);
-    bool BrakeTo(float speed); // true: it is slow enough. In dense air only the player's stands still
+    bool Brake(const Arrival& arrival); // true: it is slow enough
 
     Route::Traveller GetTraveller() const;
     float GetOrbitalWay(float speed) const; // metres that the orbital engine needs to get down to it

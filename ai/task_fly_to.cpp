@@ -10,7 +10,7 @@ bool TaskFlyTo::SteerToPoint(const TVector<double>& target, const Arrival& arriv
     const Route route(ship.game.starSystem.get(), ship.GetPosition(), target, drive.GetTraveller());
     const Route::Waypoint next = route.FindNext();
     if (next.isGoal && (target - ship.GetPosition()).ToFloat().Length() < arrival.radius)
-        return drive.BrakeTo(arrival.speed);
+        return drive.Brake(arrival);
     drive.FlyTo(next, arrival);
     return false;
 }

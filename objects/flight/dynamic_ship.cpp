@@ -346,12 +346,13 @@ void DynamicShip::Update() {
     powerDropFactor = powerDropTimer <= 0 ? 1 : std::max(0.0f, powerDropFactor - powerDropRate * time);
 }
 
-// By the simulator's rules only wings carry a ship.
+// Or lands. By the simulator's rules only wings carry a ship.
 bool DynamicShip::FliesOn() const {
-    constexpr float idle = 0.01f, carrying = 200; // of the throttle, and metres per second
+    constexpr float idle = 0.01f, low = 50, carrying = 200; // of the throttle, metres, metres per second
     const bool isPushed =
         engines[FwdPlanetary].GetThrustFraction() > idle || engines[FwdOrbital].GetThrustFraction() > idle;
-    return isPushed && (physicsMode == PhysicsMode::Arcade || !HasWeight() || GetSpeed() > carrying);
+    return (engines[EngineDown].request && GetLandingHeight() < low) ||
+           (isPushed && (physicsMode == PhysicsMode::Arcade || !HasWeight() || GetSpeed() > carrying));
 }
 
 bool DynamicShip::UpdateControls(float time) {
