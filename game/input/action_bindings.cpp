@@ -180,12 +180,13 @@ void ActionBindings::OnAxis(int event, float value, std::uint32_t flags) {
     const bool isLever = slots.joystickTypes[event] != 0;
     // A lever that only trembles mustn't take back what a key has done since.
     constexpr float tremble = 0.01f;
-    if (isLever && heeded[event] && std::abs(value - *heeded[event]) < tremble)
+    const std::optional<float> before = heeded[event];
+    if (isLever && before && std::abs(value - *before) < tremble)
         return;
     heeded[event] = value; // unless the game says otherwise
     const Slot& actions = slots.joystick[event];
     const int side = value <= 0;
-    if (!isLever && strengths[event][!side] > 0) { // it may have jumped over its middle
+    if (!isLever && (!before || strengths[event][!side] > 0)) { // it may have jumped over its middle
         if (IsPair(actions[side], actions[!side]))
             strengths[event][!side] = 0;
         else
@@ -241,8 +242,9 @@ void ActionBindings::ReleaseAll() {
     release(slots.keys);
     release(slots.mouse);
     release(slots.joystick);
+    const int throttle = FindJoystickEventForAction(Action::Engine_Fwd); // what it has given stays
     for (int event = 1; event <= AxisCount; ++event)
-        if (heeded[event] && slots.joystickTypes[event] == 0) { // levers stand where they are
+        if (heeded[event] && slots.joystickTypes[event] == 0 && event != throttle) {
             OnAxis(event, 0);
             heeded[event].reset();
         }

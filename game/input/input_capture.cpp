@@ -88,8 +88,8 @@ bool ActionBindings::FindMovedAxis(CaptureRecord& record) {
         for (int negative : {0, 1}) {
             if (axis.maximum[negative] - axis.minimum[negative] <= 0.3f)
                 continue;
-            if (isLever && record.joystickEvent == static_cast<int>(event))
-                continue;
+            if (record.joystickEvent == static_cast<int>(event) && (isLever || std::abs(axis.last) > 0.5f))
+                continue; // it was moved from one end to the other
             if (record.joystickEvent >= 0) {
                 record = {};
                 BeginAxisCapture();

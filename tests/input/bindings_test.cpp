@@ -83,6 +83,8 @@ TEST(Bindings, AStickThatJumpsOverItsMiddleIsLetGo) {
     EXPECT_EQ(Play(bindings, {{3 * AxisEvent, 0, -1}, {3 * AxisEvent, 0, 0.01f}}), "27:144:1:0 27:144:0:0 ");
     ASSERT_TRUE(bindings.BindJoystickEvent(4, Action::Engine_Fwd, 0, 0));
     EXPECT_EQ(Play(bindings, {{4 * AxisEvent, 0, 1}, {4 * AxisEvent, 0, 0}}), "27:16:1:0 27:16:0:0 ");
+    bindings.PressLater(Action::Engine_Fwd); // nobody heeded it
+    EXPECT_EQ(Play(bindings, {{4 * AxisEvent, 0, 0}}), "27:16:0:0 ");
 }
 
 TEST(Bindings, ReleaseAllLetsGoOfKeysButtonsSticksAndModifiers) {
@@ -188,7 +190,7 @@ TEST(Bindings, KeysAndMouseAreOneKindAndTheJoystickAnother) {
     EXPECT_EQ(type, 2);
     EXPECT_EQ(Play(bindings, {{7 * AxisEvent, 0, 1}, {7 * AxisEvent, 0, -1}}), "");
     ASSERT_TRUE(bindings.BindJoystickEvent(8, Action::YawLeft, 1, 0));
-    EXPECT_EQ(Play(bindings, {{8 * AxisEvent, 0, 1}, {8 * AxisEvent, 0, -1}}), "16:144:1:0 ");
+    EXPECT_EQ(Play(bindings, {{8 * AxisEvent, 0, 1}, {8 * AxisEvent, 0, -1}}), "16:144:0:0 16:144:1:0 ");
 }
 
 TEST(Bindings, NameInputsForThePlayer) {

@@ -213,7 +213,8 @@ TEST_F(Devices, ALeverIsChosenByPushingIt) {
         int axis;
         std::vector<std::uint32_t> readings;
         int type;
-    } cases[] = {{4, {0, 20000, 45000, 65535}, 1},
+    } cases[] = {{3, {32768, 65535, 20000, 0}, 2},
+                 {4, {0, 20000, 45000, 65535}, 1},
                  {5, {65535, 45000, 20000, 0}, 2},
                  {6, {0, 20000, 0}, 1},
                  {7, {65535, 0}, 2}};

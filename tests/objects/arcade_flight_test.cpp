@@ -91,6 +91,17 @@ TEST_F(ArcadeFlight, ThePlayerChangesFromOneForwardEngineToTheOther) {
     EXPECT_NEAR(ship.GetBodyVelocity().z, FullSpeed, 0.1) << "a broken engine doesn't stop the other";
 }
 
+TEST_F(ArcadeFlight, TheOrbitalDriveEndsAlsoWhereItsLeverStandsAtFull) {
+    FlyingShip& ship = AddShip(true);
+    ship.GetEngine(FwdOrbital).followsCommanded = true;
+    ship.GetEngine(FwdOrbital).commanded = 1;
+    Fly(4);
+    EXPECT_GT(ship.GetBodyVelocity().z, 1000);
+    Hold(ship, RevOrbital, 4);
+    Fly(4);
+    EXPECT_LE(ship.GetBodyVelocity().z, FullSpeed + 0.1);
+}
+
 TEST_F(ArcadeFlight, FallsTowardsAStarAsLongAsItIsThere) {
     FlyingShip& ship = AddShip(true);
     ship.GetEnvironment().extraAcceleration = {0, 0, 20};
