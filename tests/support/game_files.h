@@ -34,7 +34,12 @@ inline bool IsGameLaidOut() {
 inline void LayOutGame() {
     namespace fs = std::filesystem;
     const fs::path before = fs::current_path();
-    // Settings that were read once are kept until they change.
+    // Settings that were read once are kept until they change, also those of another folder of the test.
+    const auto forgetSettings = [] {
+        for (const auto& entry : fs::recursive_directory_iterator("."))
+            if (entry.path().extension() == ".ini" && !entry.is_symlink())
+                DeleteProfileSection(entry.path().string(), "");
+    };
     if (fs::exists("game")) {
         if (!IsGameLaidOut()) {
             std::cerr << "No test has made " << fs::absolute("game")
@@ -42,10 +47,7 @@ inline void LayOutGame() {
             std::_Exit(1); // others would go on in wrong folders
         }
         fs::current_path("game");
-        for (const auto& entry : fs::recursive_directory_iterator("."))
-            if (entry.path().extension() == ".ini" && !entry.is_symlink())
-                for (const std::string& section : ReadProfileSectionNames(entry.path().string()))
-                    DeleteProfileSection(entry.path().string(), section);
+        forgetSettings();
         fs::current_path(before);
         fs::remove_all("game");
     }
@@ -54,6 +56,7 @@ inline void LayOutGame() {
     LinkContent("Authors.txt"); // first: the folder is known by it
     for (const char* changed : {"Settings.ini", "tarn.ini", "Profiles"})
         fs::copy(GAME_FOLDER / fs::path(changed), changed, fs::copy_options::recursive);
+    forgetSettings();
     LinkContent(".");
     fs::remove_all("Resources/Video");
     // What takes long to make serves all tests: shaders, and the views in gates, some of which lack clouds.
