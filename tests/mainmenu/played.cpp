@@ -61,9 +61,15 @@ TEST(Played, AKeyIsRedefinedForGood) {
         EXPECT_FALSE(AsksForKey());
         EXPECT_EQ(keyOf(menus, "Turn left")->GetText(), "Left");
 
-        for (const std::uint32_t button : {InputPressed, 0u, InputPressed, 0u}) { // twice, as in other lists
-            InjectInput(InputKind::Mouse, 12, button);
-            player.Wait();
+        for (bool isQuick = false; !isQuick;) { // twice, as in other lists: a busy machine needs more tries
+            const double begin = ClockSeconds();
+            for (const std::uint32_t button : {InputPressed, 0u, InputPressed, 0u}) {
+                InjectInput(InputKind::Mouse, 12, button);
+                player.Wait();
+            }
+            isQuick = ClockSeconds() - begin < 0.4;
+            if (!isQuick && AsksForKey())
+                player.Press(KeyEscape);
         }
         EXPECT_TRUE(AsksForKey());
         player.Press(KeyF6); // belongs to the quick save
