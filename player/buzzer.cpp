@@ -8,6 +8,7 @@ void Buzzer::Load() {
     if (!N5sSystem::Get())
         return;
     sound = std::make_unique<N5sSoundBuffer>(SoundParameters{file, SOUND_EFFECTS, SOUND_WHOLE});
+    sound->SetVolume(Volume);
 }
 
 void Buzzer::SetPause(float seconds) {
@@ -32,7 +33,6 @@ void Buzzer::Update(float time) {
             sound->Stop();
         return;
     }
-    sound->SetVolume(Volume); // again: it is forgotten while the player looks at another window
     if (IsHeard())
         return;
     if (std::exchange(sounded, false))

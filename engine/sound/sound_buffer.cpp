@@ -208,8 +208,6 @@ bool N5sSoundBuffer::IsHeard() const {
 }
 
 void N5sSoundBuffer::SetVolume(float newVolume) {
-    if (!system.enabled)
-        return;
     volume = newVolume;
     ApplyVolume();
 }

@@ -26,7 +26,7 @@ public:
     void SetCategoryVolume(int category, float volume);
     float GetGlobalVolume() const;
     void SetGlobalVolume(float volume);
-    void SetSoundEnabled(bool enabled); // off: silence, and volumes that are set meanwhile are forgotten
+    void SetSoundEnabled(bool enabled); // off: silence
 
     // Off: both ears hear the same and no pitch changes, but what is far away is quieter all the same.
     void Set3DEnabled(bool on) { is3DEnabled = on; }

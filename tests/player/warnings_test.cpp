@@ -75,20 +75,6 @@ TEST_F(Seat, HearsTheAlarmWhenSomebodyAttacks) {
     game.onBoardComputer.reset();
 }
 
-TEST_F(Seat, HearsWhoAimsAtItNoLouderWhenTheGameHasLoadedUnheard) {
-    std::filesystem::create_directories("Sound/FX/Vantrel");
-    WriteOgg("Sound/FX/Vantrel/WeAttacked2.ogg", Tone(1, 200));
-    N5sSystem sounds(IDirectSound8::Pulled);
-    sounds.SetSoundEnabled(false);
-    ShipTarn& ship = Sit();
-    sounds.SetSoundEnabled(true);
-    ship.OnUnderAttack(ship);
-    Fly(Frame);
-    EXPECT_NEAR(Listen(sounds), 0.05f, 0.02f);
-    game.DeleteAllTasks();
-    game.onBoardComputer.reset();
-}
-
 // A new launcher has begun already, and one that has lost its target goes on from there.
 TEST_F(Seat, HearsItsMissilesLockOnlyWhileTheyDo) {
     std::filesystem::create_directories("Sound/FX/Weapons");

@@ -45,7 +45,7 @@ TEST(SoundBuffer, FollowsAllVolumes) {
     sound.SetVolume(1);
     system.SetSoundEnabled(true);
     Loudness(system);
-    EXPECT_EQ(Loudness(system), 0) << "a volume set while the sound is off is forgotten";
+    EXPECT_GT(Loudness(system), 0) << "set while the player looked at another window";
 }
 
 // Music steps back within a second while somebody speaks, and comes again behind him; what warns doesn't.
