@@ -365,11 +365,8 @@ void QuickLoad(const Call& call) {
 }
 
 void OpenMenu(const Call& call) {
-    if (N5sSystem* sounds = N5sSystem::Get()) {
-        sounds->PauseCategory(SOUND_SPEECH);
-        sounds->PauseCategory(SOUND_EFFECTS);
-        sounds->PauseCategory(SOUND_ENGINES);
-    }
+    if (N5sSystem* sounds = N5sSystem::Get())
+        sounds->PauseCategories({SOUND_SPEECH, SOUND_EFFECTS, SOUND_ENGINES});
     call.game.menu = MakeMenu(call.game, MenuEscape);
     call.game.ReleaseHeldActions();
     call.game.SelectActiveGuiSystem();

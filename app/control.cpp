@@ -20,8 +20,7 @@ void GameApp::SetPause(bool on) {
     paused = on;
     N5sSystem* sounds = N5sSystem::Get();
     if (!on) {
-        sounds->ResumeCategory(SOUND_SPEECH);
-        sounds->ResumeCategory(SOUND_EFFECTS);
+        sounds->ResumeCategories({SOUND_SPEECH, SOUND_EFFECTS});
         clock.fixedStepMode = film.active;
         return;
     }
@@ -29,10 +28,8 @@ void GameApp::SetPause(bool on) {
     ReleaseHeldActions();
     if (playerShip)
         playerShip->SilenceAlarms(); // nobody can do anything about them now
-    if (IsInRoom()) {
-        sounds->PauseCategory(SOUND_SPEECH);
-        sounds->PauseCategory(SOUND_EFFECTS);
-    }
+    if (IsInRoom())
+        sounds->PauseCategories({SOUND_SPEECH, SOUND_EFFECTS});
 }
 
 void GameApp::ReleaseHeldActions() {

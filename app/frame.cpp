@@ -215,10 +215,12 @@ void DrawTexts(Frame& frame) {
         game.console->Draw();
 }
 
-// Sounds wait for the first picture of a game.
-void ResumeSounds(const GameApp& game) {
-    if (N5sSystem::Get()->IsPaused() && !game.capturingSavePicture)
-        N5sSystem::Get()->SetPaused(false);
+// Nobody hears from a room what he can't see from there. Sounds wait for the first picture of a game.
+void LetSoundsBeHeard(const Frame& frame) {
+    N5sSystem& sounds = *N5sSystem::Get();
+    sounds.SetOutsideHeard(!frame.inRoom);
+    if (sounds.IsPaused() && !frame.game.capturingSavePicture)
+        sounds.SetPaused(false);
 }
 
 void EndPicture(Frame& frame) {
@@ -247,6 +249,6 @@ void GameApp::Render() {
         ForgetLights(frame);
     }
     DrawTexts(frame);
-    ResumeSounds(*this);
+    LetSoundsBeHeard(frame);
     EndPicture(frame);
 }

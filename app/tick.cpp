@@ -64,8 +64,7 @@ void LeaveMenu(GameApp& game) {
     game.inputSystem->Acquire(); // the mouse may be out on the desktop
     if (game.IsPaused() && game.IsInRoom())
         return; // its voices wait until the game goes on
-    N5sSystem::Get()->ResumeCategory(SOUND_SPEECH);
-    N5sSystem::Get()->ResumeCategory(SOUND_EFFECTS);
+    N5sSystem::Get()->ResumeCategories({SOUND_SPEECH, SOUND_EFFECTS});
 }
 
 void StartRequestedWorld(GameApp& game) {

@@ -22,7 +22,6 @@ public:
         N5mMatrix turn;           // from the world's directions to his
         N5mVector velocity;       // metres per second, in the world
         bool looksOut = false;    // through the windows of his ship
-        bool hearsOutside = true; // unless he sits in a room
 
         N5mVector ToScene(const TVector<double>& place) const {
             N5mVector out;
@@ -45,3 +44,9 @@ public:
     virtual void ReleaseSmoke() = 0;
     virtual void AddSmoke(const N5mVector& place, DWORD colour, float size) = 0;
 };
+
+// How a sound at a place is heard by somebody elsewhere.
+struct HeardSound {
+    float volume, pan; // 0 to 1; -1 left, 1 right
+};
+HeardSound HearSound(const N5mVector& fromListener, float minDistance, float maxDistance);

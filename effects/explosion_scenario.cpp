@@ -221,7 +221,7 @@ private:
         const auto listener = EffectScene::FindViewer();
         if (!listener)
             return;
-        const HeardSound heard = HearExplosion(listener->ToScene(position), 0.1f * maxDistance, maxDistance);
+        const HeardSound heard = HearSound(listener->ToScene(position), 0.1f * maxDistance, maxDistance);
         buffer.SetVolume(heard.volume);
         buffer.SetPan(heard.pan);
     }
@@ -233,20 +233,9 @@ private:
 
 } // namespace
 
-HeardSound HearExplosion(const N5mVector& fromListener, float minDistance, float maxDistance) {
-    const float distance = fromListener.Length();
-    if (distance < 0.01f)
-        return {1, 0};
-    const float pan = 0.1f * fromListener.x / distance;
-    if (distance > maxDistance)
-        return {0, pan};
-    return {1 - std::max(0.0f, distance - minDistance) / (maxDistance - minDistance), pan};
-}
-
 void ExplosionScenario::PlaySound(const Event& event) {
     const auto listener = EffectScene::FindViewer();
-    if (!listener || !listener->hearsOutside || event.names.empty() ||
-        listener->ToScene(position).Length() >= event.maxDistance)
+    if (!listener || event.names.empty() || listener->ToScene(position).Length() >= event.maxDistance)
         return;
     const std::string& name = event.names[std::size_t(RandomNumber()) % event.names.size()];
     manager->AddTask(new PlacedSound(name, position, event.maxDistance));

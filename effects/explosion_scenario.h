@@ -47,9 +47,3 @@ private:
     std::size_t next = 0;
     float elapsed = 0; // seconds
 };
-
-// How a sound at a place is heard by somebody elsewhere.
-struct HeardSound {
-    float volume, pan; // 0 to 1; -1 left, 1 right
-};
-HeardSound HearExplosion(const N5mVector& fromListener, float minDistance, float maxDistance);

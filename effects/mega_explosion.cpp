@@ -165,8 +165,7 @@ void MegaExplosion::Burst() {
 void MegaExplosion::StartSound(const Description& description) {
     const std::string file = description.Text("sound");
     const auto listener = EffectScene::FindViewer();
-    if (file.empty() || localSpace || !listener || !listener->hearsOutside ||
-        listener->ToScene(position).Length() >= SoundReach)
+    if (file.empty() || localSpace || !listener || listener->ToScene(position).Length() >= SoundReach)
         return;
     sound = std::make_unique<N5sSoundBuffer>(SoundParameters{file, SOUND_EFFECTS, SOUND_3D | SOUND_POOLED});
     N5sSound3D place(*sound);

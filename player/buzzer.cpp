@@ -7,7 +7,8 @@
 void Buzzer::Load() {
     if (!N5sSystem::Get())
         return;
-    sound = std::make_unique<N5sSoundBuffer>(SoundParameters{file, SOUND_EFFECTS, SOUND_WHOLE});
+    sound =
+        std::make_unique<N5sSoundBuffer>(SoundParameters{file, SOUND_EFFECTS, SOUND_WHOLE | SOUND_OUTSIDE});
     sound->SetVolume(Volume);
 }
 

@@ -1,7 +1,6 @@
 #include "player/effects_around.h"
 
 #include "game/running_game.h"
-#include "objects/inner_object.h"
 #include "objects/location.h"
 #include "objects/moving_smoke.h"
 #include "objects/smoke.h"
@@ -21,8 +20,6 @@ public:
         N5mQuaternion back;
         game.playerShip->GetOrientation().Inverse(back).ToMatrix(viewer.turn);
         viewer.looksOut = game.playerShip->IsCockpitView() && !game.playerShip->IsExploded();
-        const InnerObject* const inside = game.innerObject;
-        viewer.hearsOutside = !inside || !inside->IsRoomActive() || inside->GetGunPost();
         return viewer;
     }
     void ShakeView(const TVector<double>& position, float radius) override {

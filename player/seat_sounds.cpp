@@ -57,8 +57,7 @@ void SeatSounds::SetLevel(N5sSoundBuffer* buffer, float level) {
 
 void SeatSounds::Silence() {
     for (const auto& sound : sounds)
-        if (sound && sound->IsPlaying())
-            sound->Stop();
+        SetLevel(sound.get(), 0);
     SetLevel(hum.get(), 0);
 }
 

@@ -33,13 +33,13 @@ public:
     SOUND(EnergyEmpty, "FX/Vantrel/EnergyEmpty.ogg", SOUND_EFFECTS, 0)                                       \
     SOUND(WeaponEmpty, "FX/Vantrel/WeaponEmpty.ogg", SOUND_EFFECTS, 0)                                       \
     SOUND(DamagedWeapon, "FX/Weapons/DamagedWeapon.ogg", SOUND_EFFECTS, 0)                                   \
-    SOUND(SystemDamage, "FX/Explosions/ChangeGeomery.ogg", SOUND_EFFECTS, SOUND_WHOLE)                       \
+    SOUND(SystemDamage, "FX/Explosions/ChangeGeomery.ogg", SOUND_EFFECTS, SOUND_WHOLE | SOUND_OUTSIDE)       \
     SOUND(Gear, "FX/Vantrel/TransformVantrel.ogg", SOUND_EFFECTS, 0)                                         \
     SOUND(Landing, "FX/Environment/Landing.ogg", SOUND_EFFECTS, 0)                                           \
     SOUND(LandingAtPort, "FX/Environment/Landing2.ogg", SOUND_EFFECTS, 0)                                    \
-    SOUND(Collision, "FX/Environment/CollisionObjects2.ogg", SOUND_EFFECTS, 0)                               \
-    SOUND(ShieldHit, "FX/Environment/ShieldDamaged.ogg", SOUND_EFFECTS, 0)                                   \
-    SOUND(ShieldHit2, "FX/Environment/ShieldDamaged2.ogg", SOUND_EFFECTS, 0)                                 \
+    SOUND(Collision, "FX/Environment/CollisionObjects2.ogg", SOUND_EFFECTS, SOUND_OUTSIDE)                   \
+    SOUND(ShieldHit, "FX/Environment/ShieldDamaged.ogg", SOUND_EFFECTS, SOUND_OUTSIDE)                       \
+    SOUND(ShieldHit2, "FX/Environment/ShieldDamaged2.ogg", SOUND_EFFECTS, SOUND_OUTSIDE)                     \
     SOUND(InstallSatellite, "FX/Vantrel/InstallSatellite.ogg", SOUND_EFFECTS, 0)                             \
     SOUND(InstallDrill, "FX/Vantrel/InstallDrill.ogg", SOUND_EFFECTS, 0)                                     \
     SOUND(Formation, "FX/Environment/Formation2.ogg", SOUND_EFFECTS, 0)                                      \

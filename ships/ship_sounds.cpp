@@ -24,7 +24,7 @@ void ShipSounds::Update() {
     if (!engine || !listener)
         return;
     const N5mVector place = listener->ToScene(ship.GetPosition());
-    if (place.Length() > Silence || !listener->hearsOutside)
+    if (place.Length() > Silence)
         return Stop();
     N5mVector velocity = ship.GetVelocity() - listener->velocity;
     velocity.TransformDirection(velocity, listener->turn);

@@ -5,8 +5,6 @@
 #include "objects/flight/dynamic_ship.h"
 #include "objects/game_scene.h"
 
-#include <algorithm>
-
 // ---- The store
 
 PooledSounds::~PooledSounds() {
@@ -32,18 +30,14 @@ void ShotSounds::Load(const LiveObject& owner, const N5String& file, int count, 
 
 void ShotSounds::Play(const TVector<double>& place) const {
     const auto listener = EffectScene::FindViewer();
-    if (!sounds || !listener || !listener->hearsOutside)
+    if (!sounds || !listener)
         return;
-    const N5mVector heard = listener->ToScene(place);
-    const float away = heard.Length();
-    const float volume = 1 - std::max(away - reach.full, 0.0f) / (reach.silence - reach.full);
-    if (volume > 0)
-        sounds->Play(volume, away > 0.01f ? 0.1f * heard.x / away : 0);
+    const HeardSound heard = HearSound(listener->ToScene(place), reach.full, reach.silence);
+    if (heard.volume > 0)
+        sounds->Play(heard.volume, heard.pan);
 }
 
 // ---- In flight
-
-static constexpr float FlightSilence = 3000; // metres
 
 void FlightSounds::Stop::operator()(SoundBuffersPoolObject::Element* sound) const {
     sound->buffer->Stop();
@@ -65,9 +59,9 @@ FlightSounds::Sound FlightSounds::Start(const TVector<double>& place) const {
     if (!sound || !sound->place)
         return nullptr;
     sound->isHeld = true;
-    constexpr float full = 300; // metres
+    constexpr float full = 300, silence = 3000; // metres
     sound->place->SetMinDistance(full, N5sSound3D::AtOnce);
-    sound->place->SetMaxDistance(FlightSilence, N5sSound3D::AtOnce);
+    sound->place->SetMaxDistance(silence, N5sSound3D::AtOnce);
     Place(sound, place, N5sSound3D::AtOnce);
     sound->buffer->Rewind();
     sound->buffer->Play(loops);
@@ -83,8 +77,7 @@ void FlightSounds::Place(const Sound& sound, const TVector<double>& place, int a
     const auto listener = EffectScene::FindViewer();
     if (!listener)
         return;
-    const N5mVector heard =
-        listener->hearsOutside ? listener->ToScene(place) : N5mVector{0, 0, 2 * FlightSilence};
+    const N5mVector heard = listener->ToScene(place);
     N5mVector away = -listener->velocity;
     away.TransformDirection(away, listener->turn);
     sound->place->SetPosition(heard.x, heard.y, heard.z, apply);

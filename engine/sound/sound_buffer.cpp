@@ -213,9 +213,7 @@ void N5sSoundBuffer::SetVolume(float newVolume) {
 }
 
 void N5sSoundBuffer::ApplyVolume() {
-    if (!system.enabled)
-        return device->SetVolume(DSBVOLUME_MIN);
-    device->SetVolume(ToDeviceVolume(system.GetAudibleVolume(category) * volume));
+    device->SetVolume(ToDeviceVolume(system.GetAudibleVolume(category, flags) * volume));
 }
 
 void N5sSoundBuffer::SetPan(float pan) {

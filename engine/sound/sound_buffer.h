@@ -23,6 +23,7 @@ enum SoundFlags {
     SOUND_DURING_PAUSE = 64, // can start while the sound system is paused
     SOUND_PAN = 128,         // heeds SetPan
     SOUND_PLAYLIST = 256,    // its file is the first of several, all streamed: see GetMusicFile
+    SOUND_OUTSIDE = 512,     // not heard in rooms, like all that has a place or heeds SetPan
 };
 
 // Each category has a volume that the player sets.

@@ -56,19 +56,24 @@ float N5sSystem::GetCategoryVolume(int category) const { return categoryVolumes.
 
 void N5sSystem::SetCategoryVolume(int category, float volume) {
     categoryVolumes.at(std::size_t(category)) = volume;
-    ForEach([](N5sSoundBuffer& sound) { sound.ApplyVolume(); });
+    ApplyVolumes();
 }
 
 float N5sSystem::GetGlobalVolume() const { return globalVolume; }
 
 void N5sSystem::SetGlobalVolume(float volume) {
     globalVolume = volume;
-    ForEach([](N5sSoundBuffer& sound) { sound.ApplyVolume(); });
+    ApplyVolumes();
 }
 
 void N5sSystem::SetSoundEnabled(bool newEnabled) {
     enabled = newEnabled;
-    ForEach([](N5sSoundBuffer& sound) { sound.ApplyVolume(); });
+    ApplyVolumes();
+}
+
+void N5sSystem::SetOutsideHeard(bool heard) {
+    if (isOutsideHeard.exchange(heard) != heard)
+        ApplyVolumes();
 }
 
 bool N5sSystem::IsPaused() const { return paused; }
@@ -83,16 +88,16 @@ void N5sSystem::SetPaused(bool newPaused) {
     });
 }
 
-void N5sSystem::PauseCategory(int category) {
-    ForEach([category](N5sSoundBuffer& sound) {
-        if (sound.category == category)
+void N5sSystem::PauseCategories(std::initializer_list<int> categories) {
+    ForEach([categories](N5sSoundBuffer& sound) {
+        if (std::ranges::count(categories, sound.category))
             sound.Pause();
     });
 }
 
-void N5sSystem::ResumeCategory(int category) {
-    ForEach([category](N5sSoundBuffer& sound) {
-        if (sound.category == category)
+void N5sSystem::ResumeCategories(std::initializer_list<int> categories) {
+    ForEach([categories](N5sSoundBuffer& sound) {
+        if (std::ranges::count(categories, sound.category))
             sound.Resume();
     });
 }
@@ -110,10 +115,16 @@ void N5sSystem::StepBackForSpeech(float time) {
     const float before = background;
     background = isSpoken ? std::max(before - down * time, lowest) : std::min(before + up * time, 1.0f);
     if (background != before)
-        ForEach([](N5sSoundBuffer& sound) { sound.ApplyVolume(); });
+        ApplyVolumes();
 }
 
-float N5sSystem::GetAudibleVolume(int category) const {
+void N5sSystem::ApplyVolumes() {
+    ForEach([](N5sSoundBuffer& sound) { sound.ApplyVolume(); });
+}
+
+float N5sSystem::GetAudibleVolume(int category, int flags) const {
+    if (!enabled || (!isOutsideHeard && (flags & (SOUND_3D | SOUND_PAN | SOUND_OUTSIDE))))
+        return 0;
     const float left = background;
     const float part = category == SOUND_MUSIC || category == SOUND_ENGINES ? left
                        : category == SOUND_EFFECTS                          ? (1 + left) / 2

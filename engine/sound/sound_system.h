@@ -27,6 +27,7 @@ public:
     float GetGlobalVolume() const;
     void SetGlobalVolume(float volume);
     void SetSoundEnabled(bool enabled); // off: silence
+    void SetOutsideHeard(bool heard);   // off: what is outside goes on in silence, see SOUND_OUTSIDE
 
     // Off: both ears hear the same and no pitch changes, but what is far away is quieter all the same.
     void Set3DEnabled(bool on) { is3DEnabled = on; }
@@ -37,9 +38,10 @@ public:
     bool IsPaused() const;
     void SetPaused(bool paused);
 
-    // Stops what plays in the category at this moment, without a word to its listeners, and starts it again.
-    void PauseCategory(int category);
-    void ResumeCategory(int category);
+    // Stops what plays in the categories at this moment, without a word to its listeners, and starts it
+    // again.
+    void PauseCategories(std::initializer_list<int> categories);
+    void ResumeCategories(std::initializer_list<int> categories);
 
     void SetDopplerFactor(float factor);
     void Update3DSounds(); // once a frame: applies the deferred places
@@ -55,7 +57,8 @@ private:
     void Add(N5sSoundBuffer& sound);
     void Remove(N5sSoundBuffer& sound);
     void ForEach(const std::function<void(N5sSoundBuffer&)>& action);
-    float GetAudibleVolume(int category) const;
+    void ApplyVolumes();
+    float GetAudibleVolume(int category, int flags) const;
 
     // The samples of a file for all who share them; they go with their last user.
     std::shared_ptr<const SoundSamples> Share(const std::string& fileName);
@@ -64,7 +67,7 @@ private:
     std::array<std::atomic<float>, 32> categoryVolumes;
     std::atomic<float> globalVolume = 1;
     std::atomic<float> background = 1; // what speech leaves of music and engines
-    std::atomic<bool> enabled = true, is3DEnabled = true;
+    std::atomic<bool> enabled = true, isOutsideHeard = true, is3DEnabled = true;
     std::atomic<bool> paused = false;
 
     // Held while listeners are called, and taken before the other locks. A thread whose listener deleted its

@@ -1,5 +1,6 @@
 #include "effects/environment_cube_map.h"
 #include "mission/scenario_music.h"
+#include "objects/inner_object.h"
 #include "people/characters.h"
 #include "people/conference.h"
 #include "people/dialog.h"
@@ -102,6 +103,31 @@ TEST_F(WholeGame, LeavesRoomForSpeechBesideItsMusic) {
     speech.Play(true);
     SleepMilliseconds(250);
     EXPECT_LT(hear(), 0.8f * alone);
+}
+
+// Of all that happens there: explosions, shots, ships and whatever else has a place.
+TEST_F(WholeGame, HearsTheOutsideOnlyWhereItIsSeen) {
+    struct Bar : InnerObject {
+        void Render() override {}
+        int UpdatePendingRoom() override { return 0; }
+        bool IsRoomActive() const override { return isClosed; }
+        void Leave() override {}
+        bool isClosed = true;
+    } bar;
+    WriteWave("steady.wav", Steady(2, 0.5));
+    N5sSoundBuffer shot({"steady.wav", SOUND_EFFECTS, SOUND_WHOLE | SOUND_PAN});
+    shot.Play(true);
+    const auto hear = [&] {
+        game->Render();
+        Render(sounds.Device(), 300); // volumes glide
+        return Render(sounds.Device(), 300).back();
+    };
+    EXPECT_GT(hear(), 0.1f);
+    game->innerObject = &bar;
+    EXPECT_EQ(hear(), 0);
+    bar.isClosed = false; // at a port's guns
+    EXPECT_GT(hear(), 0.1f);
+    game->innerObject = nullptr;
 }
 
 // The player flies on between them, perhaps into a neighbouring location: then the face begins again.

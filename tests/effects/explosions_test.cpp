@@ -249,7 +249,7 @@ TEST(ExplosionSounds, AreWeakerAndAsideFarAway) {
     } cases[] = {
         {{0, 0, 0}, 1, 0}, {{1000, 0, 0}, 1, 0.1f}, {{0, 0, -11000}, 0.5f, 0}, {{-20000, 0, 0}, 0, -0.1f}};
     for (const auto& each : cases) {
-        const HeardSound heard = HearExplosion(each.from, 2000, 20000);
+        const HeardSound heard = HearSound(each.from, 2000, 20000);
         EXPECT_NEAR(heard.volume, each.volume, 1e-4) << each.from.x;
         EXPECT_NEAR(heard.pan, each.pan, 1e-4) << each.from.x;
     }

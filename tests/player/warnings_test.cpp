@@ -3,7 +3,6 @@
 #include "engine/sound/sound_system.h"
 #include "objects/inner_object.h"
 #include "objects/physics/body_frame.h"
-#include "player/effects_around.h"
 #include "tests/sound/fixtures.h"
 
 #include <algorithm>
@@ -100,7 +99,7 @@ TEST_F(Seat, HearsItsMissilesLockOnlyWhileTheyDo) {
     game.onBoardComputer.reset();
 }
 
-// His engines keep their thrust while he is docked, others fly past, and nobody wants to hear them in a bar.
+// His engines keep their thrust while he is docked, and nobody wants to hear them in a bar.
 TEST_F(Seat, IsSilentWhileThePlayerWalksAbout) {
     struct Bar : InnerObject {
         void Render() override {}
@@ -113,16 +112,11 @@ TEST_F(Seat, IsSilentWhileThePlayerWalksAbout) {
         WriteOgg("Sound/FX/Vantrel/" + std::string(file) + ".ogg", Tone(1, 200));
     N5sSystem sounds(IDirectSound8::Pulled);
     ShipTarn& ship = Sit();
-    EffectScene::Set(MakeEffectScene(game));
-    Ship& trader = AddShip(AddRecord(AddType("trader", ""), "Trader"));
-    trader.SetPosition(ship.GetPosition() + TVector<double>{0, 100, 0});
-    trader.SetPlanetaryThrust(1);
     ship.RequestEngine(FwdPlanetary, true);
     Fly(1);
     const auto listen = [&] {
         ship.OnUnderAttack(ship); // by those who have followed him
         Fly(Frame);
-        sounds.Update3DSounds();
         return Listen(sounds);
     };
     EXPECT_GT(listen(), 0.01f);
@@ -132,7 +126,6 @@ TEST_F(Seat, IsSilentWhileThePlayerWalksAbout) {
     EXPECT_GT(listen(), 0.01f);
     game.DeleteAllTasks();
     game.onBoardComputer.reset();
-    EffectScene::Set(nullptr);
 }
 
 TEST_F(Seat, DiesInTheStormsOverThePoles) {

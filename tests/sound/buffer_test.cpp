@@ -48,6 +48,28 @@ TEST(SoundBuffer, FollowsAllVolumes) {
     EXPECT_GT(Loudness(system), 0) << "set while the player looked at another window";
 }
 
+TEST(SoundBuffer, KeepsItsPlaceInTimeWhileNobodyHearsTheOutside) {
+    WriteWave("steady.wav", Steady(10, 0.5));
+    const struct {
+        int flags;
+        bool isOutside;
+    } cases[] = {{SOUND_3D, true}, {SOUND_PAN, true}, {SOUND_OUTSIDE, true}, {SOUND_WHOLE, false}};
+    for (const auto& [flags, isOutside] : cases) {
+        N5sSystem system(IDirectSound8::Pulled);
+        system.SetOutsideHeard(false);
+        N5sSoundBuffer sound({"steady.wav", SOUND_EFFECTS, flags | SOUND_WHOLE});
+        sound.Play();
+        Loudness(system);
+        EXPECT_EQ(Loudness(system) == 0, isOutside) << flags;
+        const float heard = sound.GetPosition();
+        EXPECT_GT(heard, 0) << flags;
+        system.SetOutsideHeard(true);
+        Loudness(system);
+        EXPECT_GT(Loudness(system), 0.3) << flags;
+        EXPECT_GT(sound.GetPosition(), heard) << flags;
+    }
+}
+
 // Music steps back within a second while somebody speaks, and comes again behind him; what warns doesn't.
 TEST(SoundBuffer, LeavesRoomForSpeech) {
     WriteWave("steady.wav", Steady(10, 0.5));
@@ -115,28 +137,28 @@ TEST(SoundBuffer, WaitsForPauses) {
     EXPECT_FALSE(stopped->IsPlaying());
 
     speech->Play();
-    system.PauseCategory(SOUND_EFFECTS);
+    system.PauseCategories({SOUND_EFFECTS});
     EXPECT_FALSE(effect->IsPlaying());
     EXPECT_FALSE(menu->IsPlaying());
     EXPECT_TRUE(speech->IsPlaying());
     stopped->Play(); // only what played at that moment is paused
     EXPECT_TRUE(stopped->IsPlaying());
     menu->Stop();
-    system.ResumeCategory(SOUND_EFFECTS);
+    system.ResumeCategories({SOUND_EFFECTS});
     EXPECT_FALSE(menu->IsPlaying());
     Render(system.Device(), MixRate * 3);
     EXPECT_TRUE(effect->IsPlaying()) << "still looped";
     system.SetPaused(true);
-    system.PauseCategory(SOUND_EFFECTS);
+    system.PauseCategories({SOUND_EFFECTS});
     effect->Play(); // it plays, as far as anybody knows
     system.SetPaused(false);
-    system.ResumeCategory(SOUND_EFFECTS);
+    system.ResumeCategories({SOUND_EFFECTS});
     Render(system.Device(), MixRate * 3);
     EXPECT_TRUE(effect->IsPlaying()) << "and again";
     EXPECT_FALSE(stopped->IsPlaying());
     system.SetPaused(true);
-    system.PauseCategory(SOUND_EFFECTS);
-    system.ResumeCategory(SOUND_EFFECTS);
+    system.PauseCategories({SOUND_EFFECTS});
+    system.ResumeCategories({SOUND_EFFECTS});
     EXPECT_FALSE(effect->IsPlaying());
     system.SetPaused(false);
     EXPECT_TRUE(effect->IsPlaying()) << "whichever pause ends first";
@@ -196,11 +218,11 @@ TEST(SoundBuffer, TellsItsListenersOnceForEachStop) {
         EXPECT_TRUE(listener.told.Wait(Long)) << "stopped";
 
         sound.Play(true);
-        system.PauseCategory(SOUND_SPEECH);
+        system.PauseCategories({SOUND_SPEECH});
         EXPECT_FALSE(listener.told.Wait(Short)) << "paused with its category";
-        system.ResumeCategory(SOUND_SPEECH);
+        system.ResumeCategories({SOUND_SPEECH});
         EXPECT_TRUE(sound.IsPlaying());
-        system.PauseCategory(SOUND_SPEECH);
+        system.PauseCategories({SOUND_SPEECH});
         sound.Stop();
         EXPECT_TRUE(listener.told.Wait(Long)) << "stopped for good while paused";
 
