@@ -6,6 +6,7 @@
 #include "ships/ship_type.h"
 
 #include <algorithm>
+#include <cmath>
 
 void SeatSounds::Load(const std::string& cabinFolder) {
     if (!N5sSystem::Get())
@@ -73,7 +74,8 @@ void SeatSounds::UpdateEngines() {
                        : channel >= PitchUp && channel <= YawRight  ? manoeuvre
                        : IsOrbitalEngineChannel(channel)            ? orbital
                                                                     : planetary;
-        level = std::max(level, ship.GetEngine(channel).GetThrustFraction());
+        // Else nobody would hear them at half their thrust.
+        level = std::max(level, std::sqrt(ship.GetEngine(channel).GetThrustFraction()));
     }
     SetLevel(OrbitalEngine, orbital);
     SetLevel(PlanetaryEngine, planetary);

@@ -18,12 +18,12 @@ struct Engine {
 constexpr Engine engines[] = {
     {"Vantrel/OrbitalEngine", 55, 420, 1.3f, 0.25f},
     {"Vantrel/PlanetaryEngine2", 74, 640, 1.8f, 0.22f},
-    {"Vantrel/maneuverEngineUp_Down", 96, 900, 2, 0.22f},
-    {"Vantrel/ManeurEngine", 110, 1300, 2.4f, 0.16f},
-    {"Vantrel/booster", 41, 300, 2.2f, 0.3f},
+    {"Vantrel/maneuverEngineUp_Down", 96, 900, 2, 0.15f},
+    {"Vantrel/ManeurEngine", 110, 1300, 2.4f, 0.12f},
+    {"Vantrel/booster", 41, 300, 2.2f, 0.25f},
     {"Environment/Atmofire", 33, 520, 3, 0.5f},
     {"Weapons/Flight", 88, 1700, 3, 0.4f}, // of missiles
-    {"../MainMenu/Engines", 41, 260, 1.2f, 0.45f},
+    {"../MainMenu/Engines", 41, 260, 1.2f, 0.22f},
 };
 
 Sound MakeEngine(const Engine& engine) {
