@@ -53,23 +53,6 @@ private:
     bool pressed = false;
 };
 
-std::optional<int> WaitForEnd(N5VideoPlayer& player, SkipKeys& keys, const Window& window) {
-    while (!keys.Pressed()) {
-        for (Message message; PeekMessage(message);) {
-            if (message.code == WM_QUIT)
-                return static_cast<int>(message.first);
-            if (message.code == VideoNews && player.GetEvent() == EC_COMPLETE)
-                return std::nullopt;
-            keys.OnMessage(message);
-            DispatchMessage(message);
-            if (message.code == WM_CLOSE && window) // it asks first, between two frames
-                return std::nullopt;
-        }
-        SleepMilliseconds(5);
-    }
-    return std::nullopt;
-}
-
 // As loud as the last player wants his music. The intro comes before the sound system, so the file is asked.
 LONG ReadVolume() {
     const std::string file = ReadPlayersFolder("ProfilesDirectory") + ReadLastProfile() + "\\Settings.ini";
@@ -81,6 +64,25 @@ LONG ReadVolume() {
             volume *= part;
     }
     return ToDeviceVolume(volume);
+}
+
+std::optional<int> WaitForEnd(N5VideoPlayer& player, SkipKeys& keys, const Window& window) {
+    while (!keys.Pressed()) {
+        for (Message message; PeekMessage(message);) {
+            if (message.code == WM_QUIT)
+                return static_cast<int>(message.first);
+            if (message.code == VideoNews && player.GetEvent() == EC_COMPLETE)
+                return std::nullopt;
+            if (message.code == WM_ACTIVATE) // behind another window it is silent, like all other sounds
+                player.SetVolume(message.first == 1 ? ReadVolume() : DSBVOLUME_MIN);
+            keys.OnMessage(message);
+            DispatchMessage(message);
+            if (message.code == WM_CLOSE && window) // it asks first, between two frames
+                return std::nullopt;
+        }
+        SleepMilliseconds(5);
+    }
+    return std::nullopt;
 }
 
 } // namespace

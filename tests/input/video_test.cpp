@@ -6,10 +6,12 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cstdlib>
 #include <fstream>
 #include <thread>
+#include <vector>
 
 namespace {
 
@@ -41,6 +43,22 @@ TEST_F(Videos, PlayToTheirEnd) {
     EXPECT_FALSE(exitCode);
     EXPECT_GT(canvas.At(8, 8) >> 16, 200u);
     EXPECT_GT(Play("song.avi"), 2.8) << "without pictures";
+}
+
+TEST_F(Videos, AreSilentBehindAnotherWindow) {
+    setenv("SDL_AUDIODRIVER", "disk", 1); // writes down what is heard
+    setenv("SDL_DISKAUDIOFILE", "heard.raw", 1);
+    for (const bool isInFront : {true, false}) {
+        PostMessage(window, WM_ACTIVATE, isInFront);
+        Play("song.avi");
+        std::ifstream file("heard.raw", std::ios::binary);
+        std::vector<float> heard(44100 * 2);
+        file.seekg(44100 * 2 * sizeof(float)); // a second later
+        file.read(reinterpret_cast<char*>(heard.data()), std::streamsize(heard.size() * sizeof(float)));
+        EXPECT_TRUE(file);
+        EXPECT_EQ(std::ranges::max(heard) > 0.001f, isInFront);
+    }
+    setenv("SDL_AUDIODRIVER", "dummy", 1);
 }
 
 TEST_F(Videos, BrokenOnesArePassedOver) {
