@@ -85,7 +85,7 @@ dmItem* RoomDeals::FindOffer(int offer) const {
 
 bool RoomDeals::Pay(const dmEquipmentInfo& type) {
     const std::uint32_t price = Trade::GetPrice(type);
-    if (price >= at.cash)
+    if (!Trade::CanPay(price, at.cash))
         return false;
     at.cash -= price;
     return true;

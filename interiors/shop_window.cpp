@@ -139,6 +139,7 @@ bool ShopWindow::OnCommand(std::intptr_t command) {
         return true;
     case SelectStock:
     case SelectOwned:
+        message->SetText(""); // it told of something else
         (command == SelectStock ? owned : stock).list->SetSelection(-1);
         ShowSelection();
         return true;
@@ -272,9 +273,9 @@ std::string ShopWindow::DescribeOwn(const dmWeaponInfo& other) const {
 std::string ShopWindow::DescribePrice(const dmEquipmentInfo& type, bool isOwned, int count) const {
     const dmEquipmentInfo* const own = game.playerShip->GetShipRecord()->typeRecord;
     if (category == Trade::Ships && !isOwned && own) {
-        const std::int64_t price = Trade::GetPrice(type), earned = Trade::GetSalePrice(*own);
-        return FillIn(Localise(price < earned ? "hud_shop_ship_change" : "hud_shop_ship_price"),
-                      std::to_string(std::abs(price - earned)));
+        const std::int64_t price = Trade::GetPriceOfChange(*own, type);
+        return FillIn(Localise(price < 0 ? "hud_shop_ship_change" : "hud_shop_ship_price"),
+                      std::to_string(std::abs(price)));
     }
     const std::uint32_t value = isOwned ? Trade::GetSalePrice(type) : Trade::GetPrice(type);
     return std::string(Localise("hud_interior_cash")) + ": " + std::to_string(value) + " " +
@@ -323,11 +324,9 @@ std::string ShopWindow::FindQuestion(bool buys) const {
         return "";
     const dmEquipmentInfo* const type = game.world->FindEquipment(selected->name);
     const dmEquipmentInfo* const own = game.playerShip->GetShipRecord()->typeRecord;
-    if (type && own && buys && category == Trade::Ships) {
-        const std::int64_t price = std::int64_t(Trade::GetPrice(*type)) - Trade::GetSalePrice(*own);
-        if (price > 0 && price >= GetCash())
-            return ""; // he hears at once that he can't afford it
-        const std::int64_t wayBack = std::int64_t(Trade::GetPrice(*own)) - Trade::GetSalePrice(*type);
+    if (type && own && buys && category == Trade::Ships &&
+        Trade::CanPay(Trade::GetPriceOfChange(*own, *type), GetCash())) {
+        const std::int64_t wayBack = Trade::GetPriceOfChange(*type, *own);
         return FillIn(Localise("hud_shop_ship_asks"), std::to_string(std::max<std::int64_t>(wayBack, 0)));
     }
     return type && !buys && Trade::GetSalePrice(*type) == 0 ? Localise("hud_shop_earns_nothing") : "";

@@ -30,8 +30,8 @@ std::uint32_t Cut(double price) {
 
 } // namespace
 
-void Trade::Earn(std::uint32_t& cash, std::uint32_t price) {
-    cash = cash < MostCash - price ? cash + price : MostCash;
+void Trade::Earn(std::uint32_t& cash, std::int64_t price) {
+    cash = static_cast<std::uint32_t>(std::min<std::int64_t>(cash + price, MostCash));
 }
 
 std::uint32_t Trade::GetPrice(const dmEquipmentInfo& type) { return Cut(type.ProducerPrice); }
@@ -177,7 +177,7 @@ Trade::Answer Trade::Buy(Category category, int row) {
     const std::uint32_t place = rows[static_cast<std::size_t>(row)].first;
     const dmEquipmentInfo& type = *at.shop.items[place].typeRecord;
     const std::uint32_t price = GetPrice(type);
-    if (price > 0 && price >= at.cash) // what costs nothing can be taken back by everybody
+    if (!CanPay(price, at.cash))
         return NoMoney;
     if (category == Weapons) {
         const int port = FindFreePort(type);
@@ -297,15 +297,12 @@ Trade::Answer Trade::ChangeShip(int row, ShipWeapons& takenOff) {
         return NothingThere;
     const std::uint32_t place = rows[static_cast<std::size_t>(row)].first;
     dmEquipmentInfo& chosen = *at.shop.items[place].typeRecord;
-    const std::uint32_t price = GetPrice(chosen), earned = GetSalePrice(*old);
-    if (price > earned && price - earned >= at.cash)
+    const std::int64_t price = GetPriceOfChange(*old, chosen);
+    if (!CanPay(price, at.cash))
         return NoMoney;
     at.shop.items.RemoveAt(place);
     TakeIntoStock(*old);
-    if (price > earned)
-        at.cash -= price - earned;
-    else
-        Earn(at.cash, earned - price);
+    Earn(at.cash, -price);
     while (!at.ship.Weapons.IsEmpty())
         takenOff.Add(at.ship.Weapons.RemoveAt(0));
     at.ship.ChangeType(chosen);

@@ -4,7 +4,6 @@
 #include "world/ship_weapon.h"
 
 #include <cstdint>
-#include <functional>
 #include <span>
 #include <vector>
 
@@ -41,8 +40,7 @@ public:
     std::vector<Row> ListOwned(Category category) const; // weapons do
 
     enum Answer { Done, NoMoney, NoPort, GunsFirst, RocketsFirst, NothingThere, LastGun };
-    // Of the stock; the price must be below the cash. Where all places are taken, guns or rockets have to go
-    // first.
+    // Of the stock. Where all places are taken, guns or rockets have to go first.
     Answer Buy(Category category, int row);
     // Of what the ship has, for half its price. The last gun that needs no ammunition stays on board: whoever
     // has neither guns nor money would never earn any again.
@@ -59,7 +57,12 @@ public:
 
     static std::uint32_t GetPrice(const dmEquipmentInfo& type);
     static std::uint32_t GetSalePrice(const dmEquipmentInfo& type);
-    static void Earn(std::uint32_t& cash, std::uint32_t price); // as much as a purse holds
+    static std::int64_t GetPriceOfChange(const dmEquipmentInfo& from, const dmEquipmentInfo& to) {
+        return std::int64_t{GetPrice(to)} - GetSalePrice(from);
+    }
+    // The price must be below the cash. What costs nothing can be taken back by everybody.
+    static bool CanPay(std::int64_t price, std::uint32_t cash) { return price <= 0 || price < cash; }
+    static void Earn(std::uint32_t& cash, std::int64_t price); // as much as a purse holds
 
 private:
     struct StockRow {

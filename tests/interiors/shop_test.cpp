@@ -133,11 +133,15 @@ TEST(Shop, ChangesShips) {
                   player.Click(*FindButton(menu, "Ships"));
                   ClickRow(player, *FindList(ShopWindow::SelectStock), 1);
                   player.Click(*FindButton(menu, "Buy"));
-                  EXPECT_TRUE(FindControl<N5wText>(menu, [](const N5wText& text) {
-                      return text.GetText() == "You can't afford that.";
-                  })) << "nobody is asked whether he wants what he can't pay";
+                  const auto isRefused = [&] {
+                      return FindControl<N5wText>(menu, [](const N5wText& text) {
+                                 return text.GetText() == "You can't afford that.";
+                             }) != nullptr;
+                  };
+                  EXPECT_TRUE(isRefused()) << "nobody is asked whether he wants what he can't pay";
                   WaitOutDoubleClick();
                   ClickRow(player, *FindList(ShopWindow::SelectStock), 0);
+                  EXPECT_FALSE(isRefused()) << "this one is cheaper than his own";
                   player.Photograph("shop_ships.png");
                   player.DoubleClick(*FindButton(menu, "Buy"));
                   EXPECT_EQ(game.playerShip->GetShipRecord()->Model, "Ship Kestrel") << "he is asked first";
