@@ -225,8 +225,8 @@ void ReadWorld(Start& start) {
     BeginMission(game);
     Complaints complaints;
     game.world->Load("World.n5c", script);
-    const std::string missing = complaints.FindMissingFile();
-    if (start.isSaved && !missing.empty())
+    const std::string missing = start.isSaved ? complaints.FindMissingFile() : "";
+    if (!missing.empty())
         start.failure = FillIn(Localise("menu_game_without_mission"), missing);
     else if (const dmLocationObject* ship = game.world->FindObject(game.playerObjectName); !ship)
         start.failure = Localise("menu_game_without_ship");
@@ -235,8 +235,7 @@ void ReadWorld(Start& start) {
     if (start.failure.empty())
         return;
     const std::string complaint = complaints.Take();
-    const bool isNamed = start.isSaved && !missing.empty();
-    if (!isNamed && !complaint.empty()) // whoever writes a mission wants to know the line
+    if (missing.empty() && !complaint.empty()) // whoever writes a mission wants to know the line
         start.failure += "\n\n" + complaint;
 }
 

@@ -38,6 +38,8 @@ CallerFace::Look CallerFace::FindLook() const {
 
 // The game would halt for a moment if somebody were loaded, drawn and shown for the first time in one frame.
 void CallerFace::Render(float time) {
+    if (hologram)
+        hologram->Keep();
     const auto [model, animation, lips] = FindLook();
     if (model != head.GetModel()) {
         head.SetModel(model);
@@ -45,26 +47,21 @@ void CallerFace::Render(float time) {
         voice = ""; // the new head's mouth rests
         unseen = PictureTime;
         isReady = false;
-        if (hologram)
-            hologram->Keep(); // nothing of him comes later
-        if (IDirect3DTexture9* const last = GetPicture()) {
+        if (IDirect3DTexture9* const last = GetPicture()) { // nobody else wears his face
             const RenderTargetScope dark(*last);
             DevClear(ClearTarget, 0);
         }
-        if (!model.IsEmpty())
-            return;
-    }
-    if (model.IsEmpty()) {
-        hologram.reset();
+        if (model.IsEmpty())
+            hologram.reset();
         return;
     }
+    if (model.IsEmpty())
+        return;
     if (!std::exchange(isReady, true)) {
         head.Render(0);
         return;
     }
     MoveMouth(lips);
-    if (hologram)
-        hologram->Keep();
     unseen += time;
     if (unseen < PictureTime)
         return;
