@@ -118,16 +118,21 @@ TEST_P(Look, QuestionsBeforeALossCoverNothing) {
     game->clock.gameTime = 60; // and nothing is saved
     Click("Exit");
     Check("exit_asks");
+    const auto tellHost = [this](const char* question) { // who plays with others reads more
+        N5wText* const text = Find<N5wText>(
+            [](N5wText& text) { return text.GetText().starts_with(Localise("menu_escape_not_saved")); });
+        ASSERT_TRUE(text);
+        text->SetText(Localise("menu_escape_hosts") + std::string("\n") + Localise(question));
+    };
+    tellHost("menu_escape_question");
+    Check("exit_asks_host");
     Click("Load game");
     Check("load_details");
     for (const char* button : {"Delete", "Load"}) {
         Click(button);
         Check(std::string("load_asks_") + button);
     }
-    N5wText* const question = Find<N5wText>(
-        [](N5wText& text) { return text.GetText().starts_with(Localise("menu_escape_not_saved")); });
-    ASSERT_TRUE(question);
-    question->SetText(Localise("menu_escape_hosts") + std::string("\n") + Localise("menu_load_question"));
+    tellHost("menu_load_question");
     Check("load_asks_host");
     Open(MenuProfiles);
     Click("Delete");
