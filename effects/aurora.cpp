@@ -22,9 +22,7 @@ void Aurora::Read(const std::string& file, const std::string& section, const std
             IniGetFloat(value, file, section, prefix + key);
     };
     const auto texture = [&](const char* key) {
-        std::string name;
-        IniGetString(name, file, section, prefix + key);
-        return LoadFlameTexture(name.c_str());
+        return LoadFlameTexture(IniGetText(file, section, prefix + key).c_str());
     };
     number("latitude", position.x);
     number("longitude", position.y);

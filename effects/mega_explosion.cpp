@@ -27,11 +27,7 @@ struct MegaExplosion::Description {
         , section(section)
         , prefix("effect" + std::to_string(kind)) {}
 
-    std::string Text(const std::string& key) const {
-        std::string text;
-        IniGetString(text, file, section, prefix + key);
-        return text;
-    }
+    std::string Text(const std::string& key) const { return IniGetText(file, section, prefix + key); }
     float Number(const char* key, float value) const {
         IniGetFloat(value, file, section, prefix + key);
         return value;

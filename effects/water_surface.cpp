@@ -49,9 +49,7 @@ WaterSurface::WaterSurface(const std::string& planetFolder)
     const DeviceScope scope("Water");
     const std::string file = planetFolder + "planet.ini";
     const auto texture = [&](const char* key) {
-        std::string name;
-        IniGetString(name, file, "Water", key);
-        return LoadEffectTexture(name.c_str());
+        return LoadEffectTexture(IniGetText(file, "Water", key).c_str());
     };
     reflectionTexture = texture(PictureKeys[0]);
     embmTexture = texture(PictureKeys[1]);

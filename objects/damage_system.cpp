@@ -52,8 +52,7 @@ void DamageSystem::ReadNodes(const N5String& newFile, const N5String& newSection
 void DamageSystem::ReadLevel(Node& node, Level& level, const N5String& file, const N5String& section,
                              const std::string& prefix, std::span<const EffectKind> kinds) {
     constexpr const char* separators = " ,\t\r\n";
-    std::string list;
-    IniGetString(list, file, section, prefix + "Effect");
+    const std::string list = IniGetText(file, section, prefix + "Effect");
     for (std::size_t start = list.find_first_not_of(separators); start != list.npos;
          start = list.find_first_not_of(separators, start)) {
         const std::size_t end = std::min(list.find_first_of(separators, start), list.size());

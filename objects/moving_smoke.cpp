@@ -15,8 +15,7 @@ int users = 0;
 Smoke* AcquireMovingSmoke(GameScene& game) {
     ++users;
     if (!smoke.Get()) {
-        std::string texture;
-        IniGetString(texture, game.settingsPath, "MovingSmoke", "Texture");
+        const std::string texture = IniGetText(game.settingsPath, "MovingSmoke", "Texture");
         auto* made = new Smoke(game, LoadEffectTexture(texture.c_str()));
         smoke = made;
         game.AddTask(made);

@@ -1,6 +1,5 @@
 #include "objects/object_loading.h"
 
-#include "engine/core/file_trouble.h"
 #include "engine/core/ini_cache.h"
 #include "engine/script/vm.h"
 #include "objects/object_loader.h"
@@ -37,8 +36,6 @@ N5String ReadModelPath(const N5String& iniFile, const char* section) {
         return GetPathFolder(iniFile) + model;
     if (FileExists(iniFile))
         IniNoteMistake(iniFile, section, "Model", "should name a model");
-    else if (!iniFile.IsEmpty())
-        NoteMissingFile(iniFile);
     return {};
 }
 

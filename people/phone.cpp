@@ -32,8 +32,7 @@ PlayerClient::PlayerClient(RunningGame& game, CharactersEnum& people)
     , people(people) {
     if (!N5sSystem::Get())
         return;
-    std::string folder = "Sound\\Phone";
-    IniGetString(folder, game.settingsPath, "Phone", "PathToSounds");
+    const std::string folder = IniGetText(game.settingsPath, "Phone", "PathToSounds", "Sound\\Phone");
     const auto load = [&](const char* file) {
         return std::make_unique<N5sSoundBuffer>(SoundParameters{folder + file, SOUND_EFFECTS, SOUND_ECHO});
     };

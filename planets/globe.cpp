@@ -178,9 +178,7 @@ TextureHolder LoadAirTexture(const std::string& folder, const char* key, const N
 bool HasGlobalMap(const std::string& folder) { return ReadPlanetNumber(folder, "GlobalTexIsMap", 0) != 0; }
 
 std::string ReadPlanetText(const std::string& folder, std::string_view key, const char* section) {
-    std::string text;
-    IniGetString(text, folder + "planet.ini", section, key);
-    return std::string(WithoutQuotes(text));
+    return IniGetText(folder.empty() ? folder : folder + "planet.ini", section, key);
 }
 
 std::string ReadPlanetPicture(const std::string& folder, std::string_view key) {

@@ -1,7 +1,6 @@
 #include "stations/domna.h"
 
 #include "effects/mega_explosion.h"
-#include "engine/core/file_trouble.h"
 #include "engine/core/ini_cache.h"
 #include "engine/core/spherical.h"
 #include "engine/render/node.h"
@@ -10,7 +9,6 @@
 #include "objects/object_loading.h"
 #include "objects/physics/body_frame.h"
 #include "objects/physics/physics_solver.h"
-#include "platform/files.h"
 #include "stations/domna_part.h"
 #include "weaponry/weapon.h"
 #include "world/domna.h"
@@ -35,8 +33,6 @@ void Domna::InitFromDescription(dmLocationObject* record) {
     if (!record || !record->typeRecord)
         return;
     const N5String& ini = record->typeRecord->Model;
-    if (!FileExists(ini))
-        NoteMissingFile(ini);
     constexpr const char* keys[ShapeCount] = {"Model_close", "Model_open", "Model_break", "Model_damage"};
     for (std::size_t i = 0; i < files.size(); ++i)
         IniGetN5String(files[i], ini, "Model", keys[i]);

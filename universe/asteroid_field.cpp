@@ -1,9 +1,8 @@
 #include "universe/asteroid_field.h"
 
-#include "engine/core/file_trouble.h"
+#include "engine/core/ini_cache.h"
 #include "engine/core/random.h"
 #include "engine/render/mesh.h"
-#include "platform/files.h"
 
 #include <algorithm>
 #include <cmath>
@@ -23,7 +22,7 @@ constexpr double FarthestField = 200000; // metres
 
 double ReadNumber(const std::string& path, const char* section, const char* key, double other, double least,
                   double most) {
-    const std::string text = ReadProfileString(path, section, key, "");
+    const std::string text = IniGetText(path, section, key, "");
     const double value = text.empty() ? other : std::atof(text.c_str());
     return std::isfinite(value) ? std::clamp(value, least, most) : other;
 }
@@ -33,11 +32,9 @@ double ReadNumber(const std::string& path, const char* section, const char* key,
 CGAsteroids::CGAsteroids(const std::string& path, const char* section, IsFree isFree)
     : isFree(std::move(isFree))
     , cellSize(ReadNumber(path, section, "FLD_FAR", 12000, 0, FarthestField)) {
-    if (!FileExists(path))
-        NoteMissingFile(path);
-    PrepareDrawing(ReadProfileString(path, section, "VISOR_TEX", ""));
+    PrepareDrawing(IniGetText(path, section, "VISOR_TEX", ""));
     const auto load = [&](const char* key, N5tScene& scene, std::vector<Type>& found) {
-        const std::string file = ReadProfileString(path, section, key, "");
+        const std::string file = IniGetText(path, section, key, "");
         if (!file.empty() && scene.Open(file.c_str(), OpenMipMapped))
             FindTypes(scene, found);
     };
@@ -72,7 +69,7 @@ void CGAsteroids::FindTypes(N5tScene& scene, std::vector<Type>& found) const {
 
 void CGAsteroids::ReadSpecials(const std::string& path, const char* section) {
     for (int i = 0;; ++i) {
-        const std::string text = ReadProfileString(path, section, "SPECIAL" + std::to_string(i), "NONE");
+        const std::string text = IniGetText(path, section, "SPECIAL" + std::to_string(i), "NONE");
         if (text == "NONE")
             break;
         TVector<double> place;

@@ -1,6 +1,7 @@
 #include "effects/drawing.h"
 #include "effects/screen_region.h"
 #include "effects/smoke_veil.h"
+#include "engine/core/ini_cache.h"
 #include "engine/render/device_objects.h"
 #include "engine/render/render_target_scope.h"
 #include "engine/render/render_targets.h"
@@ -10,7 +11,6 @@
 #include "engine/render/texture_holder.h"
 #include "engine/render/texture_loading.h"
 #include "planets/globe.h"
-#include "platform/files.h"
 #include "universe/flare_stars.h"
 #include "universe/light_groups.h"
 
@@ -55,7 +55,7 @@ class Flares : public FlareManager, public DeviceObjects {
 public:
     Flares(const std::string& path, const char* effectSection, const char* starSection) {
         const DeviceScope scope("Flare");
-        const auto read = [&](const char* key) { return ReadProfileString(path, effectSection, key, ""); };
+        const auto read = [&](const char* key) { return IniGetText(path, effectSection, key, ""); };
         ReadEffects(path, effectSection);
         const std::string clear = read("LFE_CLEAR"), accumulate = read("LFE_ACCUMULATE"),
                           blend = read("LFE_BLEND");
@@ -200,7 +200,7 @@ private:
 
     void ReadEffects(const std::string& path, const char* section) {
         for (int i = 0; i < EffectCapacity; ++i) {
-            const std::string text = ReadProfileString(path, section, "EFFECT" + std::to_string(i), "NONE");
+            const std::string text = IniGetText(path, section, "EFFECT" + std::to_string(i), "NONE");
             if (text == "NONE")
                 break;
             FlareEffect effect;

@@ -1,9 +1,9 @@
 #include "universe/flare_sprites.h"
 
+#include "engine/core/ini_cache.h"
 #include "engine/render/state_scope.h"
 #include "engine/render/texture_loading.h"
 #include "engine/render/textured_vertex.h"
-#include "platform/files.h"
 
 #include <cmath>
 #include <cstdlib>
@@ -60,7 +60,7 @@ void AddSprite(std::vector<TexturedVertex>& vertices, const Sprite& sprite, floa
 FlareSprites::FlareSprites(const std::string& path, const char* section)
     : shaders(FlareVertexText, FlarePixelText, TexturedLayout) {
     const auto read = [&](const std::string& key, const char* other) {
-        return ReadProfileString(path, section, key, other);
+        return IniGetText(path, section, key, other);
     };
     const float scale = static_cast<float>(std::atoi(read("SIZE", "50").c_str())) * 0.01f;
     const float spread = static_cast<float>(std::atof(read("SCALE", "1.0").c_str()));

@@ -1,7 +1,7 @@
 #include "universe/flare_stars.h"
 
 #include "effects/smoke_veil.h"
-#include "platform/files.h"
+#include "engine/core/ini_cache.h"
 
 #include <algorithm>
 #include <sstream>
@@ -27,7 +27,7 @@ constexpr D3DVERTEXELEMENT9 StarSpriteLayout[] = {{0, 0, D3DDECLTYPE_FLOAT3, 0, 
 void FlareStars::Read(const std::string& path, const char* effectSection, const char* starSection,
                       const std::vector<FlareEffect>& effects) {
     const auto load = [&](const char* vertex, const char* pixel, const auto* layout) {
-        const auto read = [&](const char* key) { return ReadProfileString(path, effectSection, key, ""); };
+        const auto read = [&](const char* key) { return IniGetText(path, effectSection, key, ""); };
         return ShaderPair::FromFiles(read(vertex).c_str(), read(pixel).c_str(), layout);
     };
     clear = load("STARS_CLEAR", "LFE_CLEAR", StarDotLayout);
@@ -38,7 +38,7 @@ void FlareStars::Read(const std::string& path, const char* effectSection, const 
     std::vector<Corner> sprites;
     std::vector<StarDot> before, at;
     for (int i = 0;; ++i) {
-        const std::string text = ReadProfileString(path, starSection, "STAR" + std::to_string(i), "NONE");
+        const std::string text = IniGetText(path, starSection, "STAR" + std::to_string(i), "NONE");
         if (text == "NONE")
             break;
         unsigned effect = 0;

@@ -29,11 +29,7 @@ public:
     Tunnel(const std::string& settings, const std::unique_ptr<ScreenEffect>& screenEffect)
         : screenEffect(screenEffect) {
         const DeviceScope scope("Tube");
-        const auto read = [&](const char* key) {
-            std::string text;
-            IniGetString(text, settings, Section, key);
-            return text;
-        };
+        const auto read = [&](const char* key) { return IniGetText(settings, Section, key); };
         IniGetFloat(speed, settings, Section, "Speed");
         IniGetFloat(pace, settings, Section, "Pace");
         IniGetDouble(shortest, settings, Section, "Shortest");

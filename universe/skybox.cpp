@@ -1,9 +1,9 @@
+#include "engine/core/ini_cache.h"
 #include "engine/render/shader_pair.h"
 #include "engine/render/state_scope.h"
 #include "engine/render/static_buffers.h"
 #include "engine/render/texture_holder.h"
 #include "engine/render/texture_loading.h"
-#include "platform/files.h"
 #include "universe/sky.h"
 #include "universe/sky_cube.h"
 
@@ -41,7 +41,7 @@ class Skybox : public DeepSpace {
 public:
     explicit Skybox(const std::string& path, const char* section) {
         const auto read = [&](const char* key, const char* other = "") {
-            return ReadProfileString(path, section, key, other);
+            return IniGetText(path, section, key, other);
         };
         const auto scale = [&](const char* key) {
             return static_cast<float>(std::atof(read(key, "1.0").c_str())) / PictureWidth;

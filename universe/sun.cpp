@@ -1,9 +1,9 @@
 #include "effects/smoke_veil.h"
 #include "engine/application/application.h"
+#include "engine/core/ini_cache.h"
 #include "engine/render/state_scope.h"
 #include "engine/render/texture_loading.h"
 #include "engine/render/textured_vertex.h"
-#include "platform/files.h"
 #include "universe/flare_sprites.h"
 #include "universe/sky.h"
 #include "universe/sun_visibility.h"
@@ -31,8 +31,7 @@ constexpr char SunPixelText[] = "ps_1_1\n"
 class SunDisc : public Sun {
 public:
     explicit SunDisc(const std::string& path)
-        : size(static_cast<float>(std::atoi(ReadProfileString(path, SunSection, "SIZE", "10").c_str())) *
-               0.01f)
+        : size(static_cast<float>(std::atoi(IniGetText(path, SunSection, "SIZE", "10").c_str())) * 0.01f)
         , shaders(SunVertexText, SunPixelText, TexturedLayout)
         , square(MakeVertexBuffer(std::vector<TexturedVertex>{
               {{1, -1, 0}, 1, 0}, {{1, 1, 0}, 1, 1}, {{-1, -1, 0}, 0, 0}, {{-1, 1, 0}, 0, 1}})) {
@@ -46,7 +45,7 @@ public:
 
     void Reload(const std::string& path) override {
         const DeviceScope scope("Sun");
-        const std::string name = ReadProfileString(path, SunSection, "TEXTURE", "defaultsun.tga");
+        const std::string name = IniGetText(path, SunSection, "TEXTURE", "defaultsun.tga");
         picture.reset(LoadTextureFileAs(name.c_str(), ImageARGB32, 1));
         sprites.emplace(path, FlareSection);
     }

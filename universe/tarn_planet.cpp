@@ -1,6 +1,5 @@
 #include "universe/tarn_planet.h"
 
-#include "engine/core/file_trouble.h"
 #include "engine/core/spherical.h"
 #include "engine/render/device.h"
 #include "objects/flight/dynamic_ship.h"
@@ -8,7 +7,6 @@
 #include "objects/physics/physics_solver.h"
 #include "objects/scene_light.h"
 #include "planets/globe.h"
-#include "platform/files.h"
 
 #include <algorithm>
 #include <utility>
@@ -21,10 +19,7 @@ static DWORD Scale(DWORD colour, double factor) {
 TarnPlanet::TarnPlanet(GameScene& game, dmPlanet& planet)
     : Place(game, planet)
     , planet(planet)
-    , reach(std::max(ReadPlanetNumber(folder, "ColorCoef", 2), 0.01f)) {
-    if (const std::string settings = folder + "planet.ini"; !FileExists(settings))
-        NoteMissingFile(settings);
-}
+    , reach(std::max(ReadPlanetNumber(folder, "ColorCoef", 2), 0.01f)) {}
 
 float TarnPlanet::SurfaceDistance(const TVector<double>& position, Collidable** surface) {
     if (surface)

@@ -63,9 +63,7 @@ bool WaitUntil(const std::function<bool()>& condition, double seconds) {
 }
 
 std::string ReadSessionName(const GameApp& game) {
-    std::string name = "Skyrnfall";
-    IniGetString(name, game.settingsPath, "Multiplayer", "Session");
-    return name;
+    return IniGetText(game.settingsPath, "Multiplayer", "Session", "Skyrnfall");
 }
 
 bool HostSession(GameApp& game) {

@@ -146,8 +146,12 @@ private:
     IniFile* Load(std::string_view name) {
         if (const auto known = files.find(name); known != files.end())
             return &known->second;
-        if (name.empty() || !FileExists(name))
+        if (name.empty())
             return nullptr;
+        if (!FileExists(name)) {
+            NoteMissingFile(name);
+            return nullptr;
+        }
         return &files.emplace(name, ReadIniFile(name)).first->second;
     }
 
@@ -257,6 +261,12 @@ bool IniGetVector(N5mVector& out, std::string_view file, std::string_view sectio
 bool IniGetString(std::string& out, std::string_view file, std::string_view section, std::string_view key) {
     out.clear();
     return IniFindValue(file, section, key, out);
+}
+
+std::string IniGetText(std::string_view file, std::string_view section, std::string_view key,
+                       std::string_view other) {
+    std::string text;
+    return std::string(IniFindValue(file, section, key, text) ? WithoutQuotes(text) : other);
 }
 
 bool IniGetN5String(N5String& out, std::string_view file, std::string_view section, std::string_view key) {

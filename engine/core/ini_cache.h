@@ -10,8 +10,8 @@ class N5String;
 struct N5mVector;
 
 // Settings and descriptions from ini files. A file is read whole at the first question about it and then
-// kept: changes made to it from outside are not seen, those made with WriteProfileString are. Letter case
-// counts in no name. Any thread may ask.
+// kept: changes made to it from outside are not seen, those made with WriteProfileString are. The log names
+// one that is missing. Letter case counts in no name. Any thread may ask.
 //
 // All getters say whether they stored a value; otherwise the output keeps what it held, which is how callers
 // give their defaults. A number that has a key but no text counts as missing.
@@ -52,3 +52,7 @@ bool IniGetVector(N5mVector& out, std::string_view file, std::string_view sectio
 // Unlike the others these leave an empty text when there is no value.
 bool IniGetString(std::string& out, std::string_view file, std::string_view section, std::string_view key);
 bool IniGetN5String(N5String& out, std::string_view file, std::string_view section, std::string_view key);
+
+// Without the quotes round it; another text when there is no value.
+std::string IniGetText(std::string_view file, std::string_view section, std::string_view key,
+                       std::string_view other = "");

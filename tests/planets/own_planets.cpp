@@ -12,6 +12,7 @@
 #include "tests/universe/stage.h"
 
 #include <array>
+#include <fstream>
 #include <functional>
 
 // Folders of planets by somebody who has never seen ours.
@@ -498,6 +499,7 @@ TEST_F(OwnPlanet, HasItsRingsTheRightWayRound) {
 TEST_F(OwnPlanet, MayBeWithoutGroundAndGlow) {
     folder += "bare/";
     std::filesystem::create_directories(folder);
+    std::ofstream(folder + "planet.ini");
     testing::internal::CaptureStderr();
     const GroundMap map(folder, TernaRadius * 1000);
     const Landscape landscape(Landscape::Earth, folder, map, TernaRadius);
