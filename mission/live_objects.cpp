@@ -29,7 +29,7 @@ void LiveObjects::AwakenLocation() {
     const dmLocation* const left =
         std::exchange(location, game.starSystem ? game.starSystem->GetDescription() : nullptr);
     const dmLocationObject* const target = GetSelectedWorldObject();
-    if (left && left != location && (target ? target->location == left : GetSelectedWorldPoint() != nullptr))
+    if (left && left != location && (!target || target->location == left))
         SelectWorldObject(nullptr); // nobody sees or reaches it from here
     ships.clear();
     for (std::uint32_t i = 0; location && i < location->GetObjectCount(); ++i)

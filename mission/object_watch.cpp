@@ -20,9 +20,12 @@ WatchedBase::WatchedBase(RunningGame& game, N5String name, float radius, N5Strin
 }
 
 bool WatchedBase::IsNear(bool otherwise) {
-    if (object.IsNull() && game.starSystem && game.starSystem->GetDescription())
-        if (const dmLocationObject* record = game.starSystem->GetDescription()->FindObject(name.View()))
-            object = FindObjectByDescription(*record);
+    if (object.IsNull() && game.starSystem && game.starSystem->GetDescription()) {
+        const dmLocationObject* const record = game.starSystem->GetDescription()->FindObject(name.View());
+        if (!record) // he has left it behind
+            return false;
+        object = FindObjectByDescription(*record);
+    }
     if (object.IsNull() || !game.playerShip)
         return otherwise;
     return (object->GetPosition() - game.playerShip->GetPosition()).Length() < static_cast<double>(radius);

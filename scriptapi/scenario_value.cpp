@@ -303,12 +303,11 @@ constexpr struct {
     std::string_view name;
     Errand::Reach reach;
 } SceneFunctions[] = {
-    {"explosion", Errand::Location},  {"landExplosion", Errand::Location},
-    {"objectFilm", Errand::Location}, {"starExplosion", Errand::Location},
-    {"selectPoint", Errand::Location},
-    {"setLocation", Errand::Room},    {"enterInteriorRoom", Errand::Room},
-    {"watchObject", Errand::Player},  {"initiateDialog", Errand::Player},
-    {"conference", Errand::Player},
+    {"explosion", Errand::Location},     {"landExplosion", Errand::Location},
+    {"objectFilm", Errand::Location},    {"starExplosion", Errand::Location},
+    {"selectPoint", Errand::Location},   {"setLocation", Errand::Room},
+    {"enterInteriorRoom", Errand::Room}, {"watchObject", Errand::Player},
+    {"initiateDialog", Errand::Player},  {"conference", Errand::Player},
 };
 
 class ScenarioMetatable final : public N5cBoundObject<MissionReference>, public N5cStorable {

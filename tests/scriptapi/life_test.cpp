@@ -192,6 +192,7 @@ TEST_F(Life, PointsStayWhereTheyWereSelected) {
 TEST_F(Life, GoesOnWhenThePlayerComesBack) {
     Pass(0.2);
     Run("log = ''; on event(e: 'type' => 'WorldChange') { log = log + e.to + ' '; }"
+        "scenario.watchObject('Scout', 99000, 'Near'); on event('type' => 'Near') { log = log + 'near '; }"
         "s = scenario.findObject('Scout'); s.position = vector(0, 9000, 0); s.owner = 'Nobody';"
         "n = scenario.createShip('Fighter', 'Terna', 'enemy', 1, 0, vector(0, 0, -9000), 'New');");
     Pass(0.2);
@@ -205,6 +206,7 @@ TEST_F(Life, GoesOnWhenThePlayerComesBack) {
     Enter("Terna");
     Pass(0.2);
     Check({{"s.visible", "1"}, {"s.position", "0 9000 0"}, {"s.owner", "Nobody"}, {"n.visible", "1"}});
+    EXPECT_EQ(Get("log"), "Shards Terna near ") << "he has come near once more";
 }
 
 TEST_F(Life, ComesBackFromASavedGame) {
