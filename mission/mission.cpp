@@ -84,6 +84,13 @@ void Mission::Update(float time) {
     KeepFilming();
 }
 
+// A point of the place that he leaves: it would mean another one there.
+static bool LosesCourse(const Ship& player, const std::string& next) {
+    const dmShip& record = *player.GetShipRecord();
+    return record.location->Name != next &&
+           std::ranges::any_of(record.AI, [](const dmShipTask& task) { return task.Type == "Fly"; });
+}
+
 void Mission::SendPlayer(PlayerJump jump) {
     if (pendingJump) { // he never comes there
         const Errand::Reach left = pendingJump->location == jump.location ? Errand::Room : Errand::Location;
@@ -92,8 +99,12 @@ void Mission::SendPlayer(PlayerJump jump) {
     }
     pendingJump = std::move(jump);
     // What he was doing would take him out of the dock again. What a script orders from now on is done there.
-    if (game.playerShip && game.world && pendingJump->FindHost(*game.world))
+    if (game.playerShip && game.world && pendingJump->FindHost(*game.world)) {
         game.playerShip->GetAI().CancelAllTasks();
+    } else if (game.playerShip && LosesCourse(*game.playerShip, pendingJump->location)) {
+        game.playerShip->GetAI().CancelAllTasks();
+        game.playerShip->GetAI().AddTask("Stop");
+    }
     KeepFilming();
 }
 

@@ -214,11 +214,18 @@ void SetShieldOn(Record& record, const N5cHandle& value) {
     AsShip(record).DefenceShield = on && type && type->DefenceShield;
 }
 
+float Part(float value) { return std::clamp(value, 0.0f, 1.0f); }
+
+// His next ship has it up again.
+void SetGear(Record& record, const N5cHandle& value) {
+    if (FindJumpOf(record))
+        TakeAlong(*GetRunningMission(), "scenario.playerShip.shassi", value, Errand::Player);
+    SetLive<[](Ship& ship, float place) { ship.SetGearPosition(Part(place)); }>(record, value);
+}
+
 void SetLeaderWaits(Record& record, const N5cHandle& value) {
     FieldFromScript(AsShip(record).LeaderWaitPlayer, value);
 }
-
-float Part(float value) { return std::clamp(value, 0.0f, 1.0f); }
 
 // ---- Functions
 
@@ -320,7 +327,7 @@ constexpr ObjectMember ShipMembers[] = {
     {.name = "atmoFire", .read = ReadLive<GetAtmoFire>, .write = WriteLive<SetAtmoFire>},
     {.name = "shassi",
      .read = ReadLive<GetFromLive<[](const Ship& ship) { return ship.GetGearPosition(); }, -1>>,
-     .write = WriteLive<SetLive<[](Ship& ship, float place) { ship.SetGearPosition(Part(place)); }>>},
+     .write = WriteLive<SetGear>},
     {.name = "useShield",
      .read =
          ReadLive<GetFromBoth<&dmShip::DefenceShield, [](const Ship& ship) { return ship.IsShieldOn(); }>>,

@@ -94,6 +94,12 @@ TEST(Jumps, TakeAlongWhatScriptsAskOfTheNextPlace) {
             arrive();
             EXPECT_EQ(Ask("(isset scenario.room) and 1 or 0"), "0");
             player.WaitUntil([] { return Ask("p.docking") == "0"; });
+            MyShip().GetAI().FlyToPoint({});
+            Game().vm->RunString(
+                "scenario.jump('Shards', vector(0, 0, 50000)); scenario.playerShip.shassi = 0;");
+            arrive();
+            EXPECT_EQ(Ask("p.shassi"), "0");
+            EXPECT_NE(Ask("p.ai.order"), "Fly") << "that point was one of the last place";
             EXPECT_EQ(boxes.said, "");
         }),
         0);
