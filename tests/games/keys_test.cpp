@@ -572,6 +572,7 @@ TEST(Keys, AreAllThatDrivesHimOn) {
                   Game().vm->RunString("scenario.reanimatePlayer();");
                   player.Wait(2);
                   EXPECT_EQ(ship.GetSteeringInput().x, 0);
+                  EXPECT_TRUE(ship.hovers) << "he would fall before he has read it";
               }),
               0);
 }
