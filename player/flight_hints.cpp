@@ -24,7 +24,7 @@ void FlightHints::Update(float time) {
 
 bool FlightHints::HitsGroundSoon() const {
     constexpr float soon = 20; // seconds
-    return ship.warnings.GetSinkingSpeed() * soon >= ship.altitude;
+    return !ship.hovers && ship.warnings.GetSinkingSpeed() * soon >= ship.altitude;
 }
 
 // Whom the autopilot has let go above the ground, until he has flown a while by himself.

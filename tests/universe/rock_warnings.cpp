@@ -254,3 +254,21 @@ TEST_F(RockWarnings, NobodyFallsWhoHasTakenOff) {
         EXPECT_TRUE(pilot.HasCollidable()) << "he wants to land";
     }
 }
+
+// Who hangs still goes down as long as he holds the key, and hangs there.
+TEST_F(RockWarnings, NobodyFallsWhoHasGoneDownALittle) {
+    for (const PhysicsMode mode : {PhysicsMode::Arcade, PhysicsMode::Simulator}) {
+        SetGlobalPhysicsMode(mode);
+        TurningShip& pilot = BoardAbove(500, 0, 0);
+        pilot.hovers = true;
+        pilot.RequestEngine(EngineDown, true);
+        for (float time = 0; time < 20; time += 0.05f) {
+            Fly(0.05f);
+            if (time > 1)
+                pilot.RequestEngine(EngineDown, false);
+        }
+        EXPECT_LT(pilot.altitude, 495);
+        EXPECT_GT(pilot.altitude, 400);
+        EXPECT_EQ(TakePage(), "");
+    }
+}
