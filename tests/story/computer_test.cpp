@@ -168,8 +168,8 @@ TEST(Story, SaysOnceHowCirclesEndInAFight) {
     });
 }
 
-// The computer explains the autopilot to whoever doesn't use it yet. On the way to a fight it tells everybody that
-// the autopilot doesn't shoot.
+// The computer explains the autopilot to whoever doesn't use it yet. On the way to a fight it tells everybody
+// that the autopilot doesn't shoot.
 TEST(Story, ExplainsOnlyWhatTheAutopilotDoesNotDoAlready) {
     constexpr struct {
         const char *mission, *title, *news, *target;
@@ -208,7 +208,8 @@ TEST(Story, ExplainsOnlyWhatTheAutopilotDoesNotDoAlready) {
 TEST(Story, SaysWhoShootsWhileTheAutopilotFollowsAnEnemy) {
     PlayStory([](Player& player, Reader& reader) {
         reader.StepBy(0.01f);
-        reader.Run("scenario.setSelectedObject(scenario.findObject('Intruder'));");
+        reader.Run("scenario.setSelectedObject(scenario.findObject('Intruder'));"
+                   "turnTo(scenario.playerShip, scenario.findObject('Intruder').position);");
         reader.Press(Action::AutopilotFlyToObject);
         const auto countPages = [&](int looks) {
             for (int i = 0; i < looks; ++i)
@@ -234,9 +235,10 @@ TEST(Story, SaysNothingOfAChaseWhileTheAutopilotFollowsAFriend) {
                    "scenario.setSelectedObject(scenario.findObject('Patience'));");
         reader.Press(Action::AutopilotFlyToObject);
         reader.Post("Timeout", "LookAtChase");
-        reader.Run("raider('Raider 9', 0, scenario.playerShip.position - scenario.playerShip.orientation[2] * 900,"
-                   "       scenario.playerShip);"
-                   "scenario.setSelectedObject(scenario.findObject('Raider 9'));");
+        reader.Run(
+            "raider('Raider 9', 0, scenario.playerShip.position - scenario.playerShip.orientation[2] * 900,"
+            "       scenario.playerShip);"
+            "scenario.setSelectedObject(scenario.findObject('Raider 9'));");
         for (int i = 0; i < 8; ++i)
             reader.Post("Timeout", "LookAtChase");
         EXPECT_EQ(std::ranges::count(reader.GetMessages(),

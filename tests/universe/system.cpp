@@ -19,7 +19,8 @@ TEST_F(System, IsSeenFromTheHarbour) {
     Shoot("view4.png", place, {6000, -1500, 3000});
 }
 
-// Without them a moon is grey and a belt has no rocks, and whoever makes one looks for his mistake everywhere else.
+// Without them a moon is grey and a belt has no rocks, and whoever makes one looks for his mistake everywhere
+// else.
 TEST_F(System, NamesSettingsThatAreMissing) {
     testing::internal::CaptureStderr();
     for (const char* place : {"Pebble", "Shards"})
