@@ -44,6 +44,8 @@ CGAsteroids::CGAsteroids(const std::string& path, const char* section, IsFree is
         ReadSpecials(path, section);
         MakeLayouts(path, section);
     }
+    if (layouts.empty()) // the rest isn't misspelled
+        IniExpect(path, section);
 }
 
 N5mMatrix CGAsteroids::Rock::GetTurn(double time) const {

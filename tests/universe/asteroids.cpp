@@ -18,7 +18,7 @@ protected:
         std::ofstream(path) << "[ASTEROIDSFIELD]\nBASE=" << model << "\n" << settings;
         return path;
     }
-    int written = 0; // a file is read only once
+    static inline int written = 0; // a file is read only once
 };
 
 TEST_F(Asteroids, StayWhereTheyAre) {
