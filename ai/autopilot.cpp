@@ -108,30 +108,30 @@ bool AIShip::JoinWingOf(const Ship& leader) {
 // reading, or away. In a fight he needs the stick at once.
 
 bool AIShip::ComesToRest() {
-    constexpr float still = 1, braking = 100;              // metres per second, and those in a second
-    const float patience = 15 + ship.GetSpeed() / braking; // seconds, for a ship that doesn't obey
+    constexpr float still = 1, braking = 100; // metres per second, and those in a second
+    const float speed = ship.GetSpeed(),
+                patience = 15 + speed / braking; // seconds, for a ship that doesn't obey
     const dmShip* const record = ship.GetShipRecord();
-    const bool isMeant = ship.IsPlayer() && GetTaskCount() == 1 && (!record || record->AIQueue.IsEmpty()) &&
-                         !ship.HasCollidable() && !ship.GetDocking().HoldsShip() &&
-                         (ComesDown() || !ship.IsHunted());
-    const bool rests = isMeant && LiesReady() && ship.GetSpeed() < still;
-    if (rests)
-        ship.Stop(); // or it would creep on for ever
-    if (!isMeant || rests || comesToRestFor > patience) {
-        comesToRestFor = 0;
-        return false;
+    const bool isLast = ship.IsPlayer() && GetTaskCount() == 1 && (!record || record->AIQueue.IsEmpty()) &&
+                        !ship.HasCollidable() && !ship.GetDocking().HoldsShip();
+    const bool fights = ship.IsHunted() && !ComesDown();
+    if (isLast && !fights && comesToRestFor <= patience && !(LiesReady() && speed < still)) {
+        comesToRestFor += ship.game.clock.frameTime;
+        ship.SetAfterburner(false);
+        ReleaseEngines(); // it may have been sinking
+        Decelerate();
+        return true;
     }
-    comesToRestFor += ship.game.clock.frameTime;
-    ship.SetAfterburner(false);
-    ReleaseEngines(); // it may have been sinking
-    Decelerate();
-    return true;
+    if (isLast && speed < still)
+        ship.Stop(); // or it would creep on for ever
+    comesToRestFor = 0;
+    return false;
 }
 
 // Metres that a way must rise for each one ahead to get away from the ground. Ships sink a little as they
 // fly.
 static float FindLeastRise(const Ship& ship, const N5mVector& ahead) {
-    constexpr float step = 250, far = 3000, over = 30, away = 0.1f;
+    constexpr float step = 250, far = 4000, over = 30, away = 0.1f;
     float rise = -1;
     for (float way = step; way <= far; way += step) {
         const TVector<double> place = ship.GetPosition() + Widen(ahead * way);
