@@ -101,9 +101,11 @@ TEST_F(Start, NeedsNoSensibleSizeInTheSettings) {
 // The system asks for it, as when somebody closes the window.
 TEST_F(Start, MayBeEndedDuringTheIntro) {
     LinkContent("Resources/Video");
-    std::jthread system([] {
-        while (!DevGetDevice())
+    std::jthread system([](const std::stop_token& isOver) { // at once, if the program can't start
+        while (!DevGetDevice() && !isOver.stop_requested())
             SleepMilliseconds(10);
+        if (isOver.stop_requested())
+            return;
         SleepMilliseconds(300);
         std::raise(SIGTERM);
     });
