@@ -61,6 +61,7 @@ void Ship::FlyAsComputer() {
 // What held its speed for the computer is a push by the simulator's rules. Where no air brakes the ship, it
 // would go on for ever.
 void Ship::FlyAsChosen() {
+    LookAround(); // while a computer flew, it had no weight
     const bool wasHeld = GetPhysicsMode() == PhysicsMode::Arcade;
     SetPhysicsMode(GetGlobalPhysicsMode());
     SetPhysicsFlags(GetGlobalPhysicsFlags());

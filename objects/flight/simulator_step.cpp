@@ -23,7 +23,7 @@ N5mVector DynamicShip::SimulatorStep::GetPull() const {
     if (!ship.hovers || ship.GetEngine(EngineDown).on)
         return space.gravity;
     const N5mVector nose = ToWorld(ship.GetOrientation(), {0, 0, 1}), velocity = ship.GetVelocity();
-    const bool isPushed = ship.GetEngine(FwdPlanetary).current > 0;
+    const bool isPushed = ship.GetEngine(FwdPlanetary).current + ship.GetEngine(FwdOrbital).current > 0;
     return nose * (isPushed ? std::max(velocity.DotWith(nose), 0.0f) : 0) - velocity;
 }
 

@@ -1,3 +1,4 @@
+#include "ai/ai_ship.h"
 #include "engine/core/string_table.h"
 #include "engine/sound/sound_system.h"
 #include "objects/physics/body_frame.h"
@@ -85,9 +86,9 @@ protected:
         return static_cast<TurningShip&>(*ship);
     }
     // Over the hills of Terna, with its nose so far down.
-    TurningShip& BoardAbove(float height, float dive, float speed) {
+    TurningShip& BoardAbove(float height, float dive, float speed, const char* type = "Ship Scorpion") {
         MoveTo("Terna");
-        TurningShip& pilot = Board("Ship Scorpion", "Terna");
+        TurningShip& pilot = Board(type, "Terna");
         const N5mVector up = WithLength({0.2f, 0.21f, 0.95f}, 1), flat = WithLength(Cross(up, {0, 1, 0}), 1);
         const TVector<double> sky = Widen(up) * 6.01e6;
         pilot.SetPosition(sky - Widen(up) * (game->starSystem->SurfaceDistance(sky, nullptr) - height));
@@ -228,6 +229,31 @@ TEST_F(RockWarnings, LeaveThoseAloneWhoFlyLowOrLand) {
         pilot.warnings.Update(5);
         EXPECT_EQ(TakePage(), "") << height;
     }
+}
+
+// By the simulator's rules wings carry a freighter only when it is fast.
+TEST_F(RockWarnings, NobodyFallsWhoTakesTheStickOrDrivesIntoSpace) {
+    SetGlobalPhysicsMode(PhysicsMode::Simulator);
+    TurningShip& pilot = BoardAbove(1000, 0, 60, "Ship Mule");
+    const auto fly = [&](float seconds) {
+        for (float time = 0; time < seconds; time += 0.05f)
+            Fly(0.05f);
+    };
+    const TVector<double> ahead = Widen(ToWorld(pilot.GetOrientation(), {0, 0, 60'000}));
+    EXPECT_TRUE(pilot.GetAI().FlyToPoint(pilot.GetPosition() + ahead));
+    fly(30);
+    const float before = pilot.altitude;
+    pilot.GetAI().CancelAllTasks();
+    fly(14);
+    EXPECT_GT(pilot.altitude, before - 100);
+
+    pilot.SetPosition(pilot.GetPosition() + Widen(pilot.GetLocalUp() * 60'000));
+    pilot.Stop();
+    pilot.hovers = true;
+    pilot.GetAI().ClearListChanged();
+    pilot.RequestEngine(FwdOrbital, true);
+    fly(20);
+    EXPECT_GT(pilot.GetSpeed(), 300);
 }
 
 // He opened his panel after taking off, and the ship fell back onto its pad.
