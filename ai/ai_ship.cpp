@@ -82,10 +82,7 @@ void AIShip::EndTasks() {
 void AIShip::LoadTasks(AIShipTaskEvents* listener) {
     const dmShip* record = ship.GetShipRecord();
     const std::uint32_t count = record ? record->AI.Count() : 0;
-    if (count > 0)
-        ClearTasks();
-    else
-        EndTasks();
+    count > 0 ? ClearTasks() : EndTasks();
     for (std::uint32_t i = 0; i < count; ++i)
         if (const int index = AddTask(record->AI[i].Type, listener); index >= 0)
             GetTask(index)->Load(*record, i);
@@ -211,6 +208,7 @@ void AIShip::DropCompletedTasks() {
         if (!tasks.empty() && tasks[0]->IsLookout())
             tasks[0]->status = AIShipTask::Completed; // the player does that himself
         ReleaseEngines();
+        SaveTasks(); // else the next ship that he gets would go on with them
     }
 }
 
@@ -222,7 +220,7 @@ void AIShip::DropTasksWithoutAutopilot() {
         else
             TakeTask(i)->Finish();
     if (hadTasks && tasks.empty() && ship.IsPlayer()) {
-        SaveTasks(); // else the next ship that he gets would go on with them
+        SaveTasks();
         ReleaseEngines();
         ship.OnAutopilotReleased();
         ship.OnTasksChanged();

@@ -251,6 +251,7 @@ TEST_F(TaskList, LeavesThePlayerWhereHeWantedToBe) {
             EXPECT_TRUE(guest.GetAI().FlyToPoint(there));
             FlyAt(frames, 90, [&] { return guest.GetAI().GetTaskCount() > 0; });
             EXPECT_EQ(GetTasks(guest), "");
+            EXPECT_TRUE(guest.GetShipRecord()->AI.IsEmpty()) << "his next ship would go on";
             const TVector<double> here = guest.GetPosition();
             EXPECT_LT((here - there).Length(), 400);
             FlyAt(20, 300);
