@@ -175,7 +175,8 @@ void Wing::SetFormation(Formation newFormation) {
     for (std::size_t i = 1; i < members.size(); ++i)
         if (Ship* ship = GetShip(i)) {
             ship->GetAI().EndTasks();
-            ReportInactive(i);
+            if (ship->GetAI().IsIdle()) // the player may have to brake first
+                ReportInactive(i);
         } else if (dmShip* record = GetRecord(i); record && hadFormation) {
             WriteTasks(*record, {});
         }

@@ -225,6 +225,27 @@ TEST_F(TaskList, LeavesThePlayerAtRestWhenHisWingFliesOn) {
     EXPECT_GT(guest.GetSpeed(), 100);
 }
 
+// When he has come to rest.
+TEST_F(TaskList, TellsOnceThatThePlayerIsFreeOfHisWing) {
+    Ship& leader = AddPilot("leader", At(0, 0, 0), "'Fly', {'Point' => vector(0,7000000,900000)}");
+    Guest& guest = AddPilot<Guest>("guest", At(300, 0, 0));
+    Wing wing(game, 0);
+    wing.Add(*leader.GetShipRecord());
+    wing.Add(*guest.GetShipRecord());
+    wing.SetFormation(Wing::Line);
+    const auto goesOn = [&] {
+        wing.Update(game.clock.frameTime);
+        return guest.GetAI().GetTaskCount() > 0;
+    };
+    wing.Update(0.05f);
+    FlyAt(20, 15, goesOn);
+    EXPECT_GT(guest.GetSpeed(), 200);
+    TakeEvents();
+    wing.SetFormation(Wing::None);
+    FlyAt(20, 40, goesOn);
+    EXPECT_EQ(TakeEvents(), "WingShipInactive ");
+}
+
 // Nothing of it is loaded where he stops.
 TEST_F(TaskList, EndsBesideWhatIsSeenOnlyFromNearBy) {
     dmLocationObject& record = *place.AddObject(std::make_unique<dmLandscapeObject>());
