@@ -2,7 +2,6 @@
 
 #include "ai/ai_ship.h"
 #include "ai/wing.h"
-#include "engine/core/string_table.h"
 #include "engine/script/exception.h"
 #include "engine/script/globals.h"
 #include "engine/script/stdlib.h"
@@ -20,6 +19,7 @@
 #include "player/ship_tarn.h"
 #include "world/interior.h"
 #include "world/location.h"
+#include "world/ship.h"
 #include "world/world.h"
 
 #include <algorithm>
@@ -84,11 +84,13 @@ void Mission::Update(float time) {
     KeepFilming();
 }
 
-// A point of the place that he leaves: it would mean another one there.
-static bool LosesCourse(const Ship& player, const std::string& next) {
+// To a point of the place that he leaves: it would mean another one there.
+static bool LosesCourse(Ship& player, const std::string& next) {
+    player.GetAI().SaveTasks(); // the record still holds those that are done
     const dmShip& record = *player.GetShipRecord();
-    return record.location->Name != next &&
-           std::ranges::any_of(record.AI, [](const dmShipTask& task) { return task.Type == "Fly"; });
+    return record.location->Name != next && std::ranges::any_of(record.AI, [](const dmShipTask& task) {
+               return task.Type == "Fly" && !task.Parameters.HasMember("Location");
+           });
 }
 
 void Mission::SendPlayer(PlayerJump jump) {
@@ -99,12 +101,10 @@ void Mission::SendPlayer(PlayerJump jump) {
     }
     pendingJump = std::move(jump);
     // What he was doing would take him out of the dock again. What a script orders from now on is done there.
-    if (game.playerShip && game.world && pendingJump->FindHost(*game.world)) {
+    if (game.playerShip && game.world && pendingJump->FindHost(*game.world))
         game.playerShip->GetAI().CancelAllTasks();
-    } else if (game.playerShip && LosesCourse(*game.playerShip, pendingJump->location)) {
-        game.playerShip->GetAI().CancelAllTasks();
-        game.playerShip->GetAI().AddTask("Stop");
-    }
+    else if (game.playerShip && LosesCourse(*game.playerShip, pendingJump->location))
+        game.playerShip->GetAI().EndTasks();
     KeepFilming();
 }
 

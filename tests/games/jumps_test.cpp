@@ -100,6 +100,17 @@ TEST(Jumps, TakeAlongWhatScriptsAskOfTheNextPlace) {
             arrive();
             EXPECT_EQ(Ask("p.shassi"), "0");
             EXPECT_NE(Ask("p.ai.order"), "Fly") << "that point was one of the last place";
+            MyShip().GetAI().FlyToPoint(MyShip().GetPosition());
+            player.WaitUntil([] { return Ask("p.ai.order").empty(); });
+            MyShip().GetEngine(FwdPlanetary).current = MyShip().GetEngine(FwdPlanetary).maximum;
+            player.WaitUntil([] { return MyShip().GetSpeed() > 100; });
+            Game().vm->RunString("scenario.jump('Terna', vector(0, 0, 9000000));");
+            arrive();
+            EXPECT_EQ(Ask("p.ai.order"), "") << "he flew by hand, and flies on";
+            Game().vm->RunString("p.ai.setTask('Fly', vector(0, 0, 0), 300, 'Shards');"
+                                 "scenario.jump('Shards', vector(0, 0, 50000));");
+            arrive();
+            EXPECT_EQ(Ask("p.ai.order"), "Fly") << "that point is one of this place";
             EXPECT_EQ(boxes.said, "");
         }),
         0);
