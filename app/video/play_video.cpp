@@ -93,7 +93,7 @@ std::optional<int> PlayVideo(const std::string& fileName, Window& window, IDirec
         N5VideoPlayer player(fileName, window, VideoNews, 0);
         SkipKeys keys(input);
         player.SetOwnerWindow(device);
-        player.SetVolume(ReadVolume());
+        player.SetVolume(window.IsActive() ? ReadVolume() : DSBVOLUME_MIN);
         player.Play();
         return WaitForEnd(player, keys, window);
     } catch (const N5hError& error) {
