@@ -24,11 +24,7 @@
 
 #include <algorithm>
 
-namespace {
-
 constexpr char SavedFiles[] = "MissionFiles"; // a saved game's global
-
-}
 
 Mission::Mission(RunningGame& game)
     : game(game)
@@ -85,12 +81,13 @@ void Mission::Update(float time) {
 }
 
 // To a point of the place that he leaves: it would mean another one there.
-static bool LosesCourse(Ship& player, const std::string& next) {
-    player.GetAI().SaveTasks(); // the record still holds those that are done
+static bool LosesCourse(const Ship& player, const std::string& next) {
     const dmShip& record = *player.GetShipRecord();
-    return record.location->Name != next && std::ranges::any_of(record.AI, [](const dmShipTask& task) {
-               return task.Type == "Fly" && !task.Parameters.HasMember("Location");
-           });
+    const auto leadsToPoint = [](const dmShipTask& task) {
+        const N5cHandle& to = task.Parameters;
+        return to && to.HasMember("Point") && !to.HasMember("Target") && !to.HasMember("Location");
+    };
+    return record.location->Name != next && std::ranges::any_of(record.AI, leadsToPoint);
 }
 
 void Mission::SendPlayer(PlayerJump jump) {

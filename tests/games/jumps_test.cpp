@@ -111,6 +111,10 @@ TEST(Jumps, TakeAlongWhatScriptsAskOfTheNextPlace) {
                                  "scenario.jump('Shards', vector(0, 0, 50000));");
             arrive();
             EXPECT_EQ(Ask("p.ai.order"), "Fly") << "that point is one of this place";
+            MyShip().GetAI().StartLandingBelow();
+            Game().vm->RunString("scenario.jump('Terna', vector(0, 0, 9000000));");
+            arrive();
+            EXPECT_NE(Ask("p.ai.order"), "LandOnObject") << "nor does he land there";
             EXPECT_EQ(boxes.said, "");
         }),
         0);
