@@ -304,17 +304,13 @@ const PilotLevel& AIShip::GetLevelData() const {
     return levels[std::min(static_cast<std::size_t>(std::max(level, 0)), levels.size() - 1)];
 }
 
-bool AIShip::ComesDown() const {
-    constexpr float soon = 3, low = 200; // seconds, metres
-    return ship.altitude + soon * ship.GetVelocity().DotWith(ship.GetWayUp()) < low;
-}
-
 void AIShip::OnHit() {
     if (ship.IsPlayer() || tasks.empty() || HasActiveRefusableTask() ||
         ship.GetPhysicalGroup() != PhysicalObject::NoGroup || RefusesTask("AntiRocket"))
         return;
-    if (ComesDown()) // he would dodge into the ground
-        return;
+    constexpr float lasts = 3, low = 200; // seconds, metres
+    if (ship.altitude + lasts * ship.GetVelocity().DotWith(ship.GetWayUp()) < low)
+        return; // he would dodge into the ground
     const ManeurTiming& timing = GetLevelData().weapon;
     constexpr float never = 500;
     const double now = ship.game.clock.gameTime;

@@ -87,7 +87,6 @@ private:
     bool MayTurnOn(int channel);
     void ReleaseEngines();
     bool IsAutopilotWorking() const;
-    bool ComesDown() const; // it would be at the ground within seconds
     bool StartOrder(const char* type, const N5cHandle& parameters);
 
     // ---- Steps of a frame

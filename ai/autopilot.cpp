@@ -105,16 +105,16 @@ bool AIShip::JoinWingOf(const Ship& leader) {
 }
 
 // ---- How they end: he gets his ship back standing still, and it hangs there until he flies on. He may be
-// reading, or away. In a fight he needs the stick at once.
+// reading, or away. In a fight he needs the stick at once, where no ground is near.
 
 bool AIShip::ComesToRest() {
     constexpr float still = 1, braking = 100; // metres per second, and those in a second
     const float speed = ship.GetSpeed(),
-                patience = 15 + speed / braking; // seconds, for a ship that doesn't obey
+                patience = 30 + speed / braking; // seconds, for a ship that doesn't obey
     const dmShip* const record = ship.GetShipRecord();
     const bool isLast = ship.IsPlayer() && GetTaskCount() == 1 && (!record || record->AIQueue.IsEmpty()) &&
                         !ship.HasCollidable() && !ship.GetDocking().HoldsShip();
-    const bool fights = ship.IsHunted() && !ComesDown();
+    const bool fights = ship.IsHunted() && !ship.nearSurface;
     if (isLast && !fights && comesToRestFor <= patience && !(LiesReady() && speed < still)) {
         comesToRestFor += ship.game.clock.frameTime;
         ship.SetAfterburner(false);

@@ -318,6 +318,13 @@ TEST_F(TaskList, GivesThePlayerTheStickAtOnceInAFight) {
     FlyAt(20, 0.2);
     EXPECT_EQ(GetTasks(guest), "");
     EXPECT_GT(guest.GetSpeed(), 200);
+
+    guest.SetPosition(At(0, 0, 0, Ground + 9000)); // but not in a dive at the ground
+    EXPECT_TRUE(guest.GetAI().FlyToPoint(At(0, 0, 0, Ground + 1000)));
+    FlyAt(20, 60, [&] { return guest.GetAI().GetTaskCount() > 0; });
+    EXPECT_EQ(GetTasks(guest), "");
+    FlyAt(20, 20);
+    EXPECT_GT(guest.altitude, 500);
 }
 
 TEST_F(TaskList, LeavesThePlayerAtRestWhenHisGoalIsGone) {
