@@ -61,6 +61,7 @@ public:
     void SaveAndLoad() {
         Press(Action::QuickSave);
         Press(Action::QuickLoad);
+        player.WaitUntil([&] { return !game.requests.startWorld; }); // no frame that is skipped does it
         pilot.WaitForGame();
     }
 
