@@ -54,8 +54,10 @@ bool RunningScenario::LeadPlayerOn() {
     LeaveLocation();
     // Who arrives in something is where that is: it may be far from the place that was given.
     const dmLocationObject* const host = jump.FindHost(*game.world);
-    if (game.playerShip && !host && LosesLeader(*game.playerShip, *location, jump.position))
-        game.playerShip->GetAI().CancelAllTasks();
+    if (game.playerShip && !host && LosesLeader(*game.playerShip, *location, jump.position)) {
+        Wing::FindOf(*game.playerShip)->Remove(*player);
+        game.playerShip->GetAI().SaveTasks(); // he comes to rest there
+    }
     PutAtPlace(*player, {*location, host ? host->CentrePosition() : jump.position, !host && jump.onGround});
     if (jump.onGround)
         player->LinearVelocity = player->AngularVelocity = {};

@@ -115,10 +115,14 @@ TEST(Story, LetsThePlayerFlyInAPatrol) {
                    " scenario.playerShip }).regroup('wing');");
         player.Wait(3);
         EXPECT_EQ(Pilot::Ship().GetAI().GetTaskCount(), 1);
+        reader.Run("var leader = scenario.findObject('Leader');"
+                   "leader.position = scenario.playerShip.position + vector(300, 0, 0);"
+                   "leader.ai.setTask('Fly', scenario.playerShip.position * 3);");
+        player.WaitUntil([] { return Pilot::Ship().GetSpeed() > 300; }, 60);
         reader.JumpTo("Shards");
         player.WaitUntil([] { return Pilot::Ship().IsLoaded(); });
-        player.Wait(3);
-        EXPECT_EQ(Pilot::Ship().GetAI().GetTaskCount(), 0) << "nobody leads him there";
+        player.WaitUntil([] { return Pilot::Ship().GetAI().GetTaskCount() == 0; }, 60);
+        EXPECT_LT(Pilot::Ship().GetSpeed(), 1) << "nobody leads him there";
     });
 }
 
@@ -136,7 +140,8 @@ TEST(Story, GreetsWhoeverLandsOnce) {
                 });
             };
             player.WaitUntil([&] { return countGreetings() > 0; }, 60);
-            reader.Run("if (crateIsAwaited) trigger event { 'type' => 'Timeout', 'name' => 'CrateHasMelted' };");
+            reader.Run(
+                "if (crateIsAwaited) trigger event { 'type' => 'Timeout', 'name' => 'CrateHasMelted' };");
             player.Wait(3);
             reader.SaveAndLoad();
             player.Wait(30);
