@@ -231,6 +231,15 @@ TEST_F(RockWarnings, LeaveThoseAloneWhoFlyLowOrLand) {
     }
 }
 
+// An autopilot that counts up to a metre per second as standing may break, or be switched off.
+TEST_F(RockWarnings, NobodyFallsWhoseFreighterHardlyMoves) {
+    TurningShip& pilot = BoardAbove(1000, 0, 1, "Ship Mule");
+    pilot.hovers = true;
+    for (float time = 0; time < 20; time += 0.05f)
+        Fly(0.05f);
+    EXPECT_GT(pilot.altitude, 950);
+}
+
 // By the simulator's rules wings carry a freighter only when it is fast.
 TEST_F(RockWarnings, NobodyFallsWhoTakesTheStickOrDrivesIntoSpace) {
     SetGlobalPhysicsMode(PhysicsMode::Simulator);
