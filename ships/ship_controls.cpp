@@ -61,7 +61,8 @@ void Ship::FlyAsComputer() {
 // What held its speed for the computer is a push by the simulator's rules. Where no air brakes the ship, it
 // would go on for ever.
 void Ship::FlyAsChosen() {
-    LookAround(); // while a computer flew, it had no weight
+    if (game.starSystem) // a computer flies without weight
+        GetEnvironment().gravity = game.starSystem->Gravity(GetPosition());
     const bool wasHeld = GetPhysicsMode() == PhysicsMode::Arcade;
     SetPhysicsMode(GetGlobalPhysicsMode());
     SetPhysicsFlags(GetGlobalPhysicsFlags());

@@ -118,7 +118,8 @@ TEST_F(OverPlanet, HeatsUpInItsAir) {
         void OnDenseAtmosphereEntered() override { heard += "dense "; }
         void OnOverheating() override { heard += "hot "; }
         void OnOverheatDanger() override { heard += "danger "; }
-        bool IsComputerControlled() const override { return false; }
+        bool IsComputerControlled() const override { return isFlown; }
+        bool isFlown = false;
         std::string heard;
     };
     Warned& ship = AddShip<Warned>(AddRecord(type));
@@ -155,6 +156,13 @@ TEST_F(OverPlanet, HeatsUpInItsAir) {
     ship.SetVelocity({0, -8000, 0});
     ship.Update();
     EXPECT_EQ(ship.heard, "danger ") << "while it can still turn back";
+    ship.isFlown = true;
+    ship.Update();
+    ship.isFlown = false;
+    ship.heard.clear();
+    ship.OverridePhysics(false);
+    ship.Update();
+    EXPECT_EQ(ship.heard, "danger ") << "who gets it back there must know it";
     EXPECT_LT(ship.GetAtmosphereHeat(), 0.1f);
 
     planet->density = 1.3f; // crushes it
