@@ -124,6 +124,7 @@ bool AIShip::ComesToRest() {
     }
     if (isLast && speed < still)
         ship.Stop(); // or it would creep on for ever
+    helm.Release();  // where there is no air it would turn on
     comesToRestFor = 0;
     return false;
 }

@@ -86,9 +86,10 @@ protected:
         return static_cast<TurningShip&>(*ship);
     }
     // Over the hills of Terna, with its nose so far down.
-    TurningShip& BoardAbove(float height, float dive, float speed, const char* type = "Ship Scorpion") {
-        MoveTo("Terna");
-        TurningShip& pilot = Board(type, "Terna");
+    TurningShip& BoardAbove(float height, float dive, float speed, const char* type = "Ship Scorpion",
+                            const char* place = "Terna") {
+        MoveTo(place);
+        TurningShip& pilot = Board(type, place);
         const N5mVector up = WithLength({0.2f, 0.21f, 0.95f}, 1), flat = WithLength(Cross(up, {0, 1, 0}), 1);
         const TVector<double> sky = Widen(up) * 6.01e6;
         pilot.SetPosition(sky - Widen(up) * (game->starSystem->SurfaceDistance(sky, nullptr) - height));
@@ -238,6 +239,16 @@ TEST_F(RockWarnings, NobodyFallsWhoseFreighterHardlyMoves) {
     for (float time = 0; time < 20; time += 0.05f)
         Fly(0.05f);
     EXPECT_GT(pilot.altitude, 950);
+}
+
+// Nothing brakes that over a moon.
+TEST_F(RockWarnings, NobodyTurnsOnWhoHasBeenFlownSomewhere) {
+    SetGlobalPhysicsMode(PhysicsMode::Simulator);
+    TurningShip& pilot = BoardAbove(1000, 0.5f, 60, "Ship Mule", "Pebble");
+    EXPECT_TRUE(pilot.GetAI().FlyToPoint(pilot.GetPosition()));
+    for (float time = 0; time < 30 || pilot.GetAI().GetTaskCount() > 0; time += 0.05f)
+        Fly(0.05f);
+    EXPECT_LT(pilot.GetAngularVelocity().Length(), 1e-5f);
 }
 
 // By the simulator's rules wings carry a freighter only when it is fast.
