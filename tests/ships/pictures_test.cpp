@@ -75,6 +75,8 @@ TEST_F(SeenShips, NameTheMistakesOfTheirFile) {
                                "Node0Effect=weaponslot\nNode0Effectweaponslot=0\n"
                                "Node1PositionX=0\nNode1PositionY=0\nNode1PositionZ=9\nNode1Model=nose\n"
                                "Node1Effect=weaponslot\nNode1Effectweaponslot=7\n"));
+    for (const char* flight : {"arcade.ini", "simulator.ini", "physics.ini"})
+        ASSERT_TRUE(WriteWholeFile(flight, "[Ship]\n"));
     game->RemoveTask(&Add("Kestrel")); // the first one asks for what this test doesn't have
     testing::internal::CaptureStderr();
     Draw(&AddFrom("wren.ini"));
