@@ -49,7 +49,9 @@ inline void LayOutGame() {
         fs::current_path("game");
         forgetSettings();
         fs::current_path(before);
-        fs::remove_all("game");
+        fs::remove_all("old"); // a test that is ended meanwhile leaves no half of a game, which none has made
+        fs::rename("game", "old");
+        fs::remove_all("old");
     }
     fs::create_directory("game");
     fs::current_path("game");
