@@ -122,6 +122,7 @@ bool Drive::Brake(const Arrival& arrival) {
         return true;
     const bool flies = ship.GetEnvironment().airDensity > 0.5f && !(ship.IsPlayer() && arrival.isFollowed);
     if (ship.GetSpeed() > (flies ? ship.GetEngine(FwdPlanetary).maximum / 2 : arrival.speed) + 1) {
+        task.SetAfterburnerWanted(false);
         GetPilot().Decelerate();
         return false;
     }

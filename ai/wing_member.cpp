@@ -134,11 +134,13 @@ void WingMember::ComeAlong(const Ship& to) {
     Ship& ship = GetShip();
     const N5mVector ahead = ToWorld(to.GetOrientation(), {0, 0, 1});
     const float sliding = 60 + 0.1f * to.GetSpeed(), slower = to.GetSpeed() - ship.GetSpeed();
-    if (ToWorld(ship.GetOrientation(), {0, 0, 1}).DotWith(ahead) < 0.98f || std::abs(slower) > sliding) {
+    const bool isStraight = ToWorld(ship.GetOrientation(), {0, 0, 1}).DotWith(ahead) >= 0.98f;
+    if (!isStraight || std::abs(slower) > sliding) {
         TurnToward(ahead);
-        ship.sprintRequest = to.GetSprintSpeed();
+        ship.sprintRequest = isStraight ? to.GetSprintSpeed() : 0; // only that way is free
         for (const int channel : {FwdPlanetary, FwdOrbital})
-            ship.RequestEngine(channel, to.GetEngine(channel).current > ship.GetEngine(channel).current);
+            ship.RequestEngine(channel,
+                               isStraight && to.GetEngine(channel).current > ship.GetEngine(channel).current);
         for (const int channel : {RevPlanetary, RevOrbital})
             ship.RequestEngine(channel, slower < 0);
         return;

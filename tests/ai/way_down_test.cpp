@@ -258,13 +258,20 @@ TEST_P(WaysDown, UpEndSlowlyAboveTheAir) {
     }
 }
 
-// Cargo may weigh more than the ship that carries it.
+// Cargo may weigh more than the ship that carries it. Towards something large he braked with his afterburner
+// on.
 TEST_P(WaysDown, EndSlowlyWithHeavyCargo) {
-    for (const double height : {75'000, 400'000}) {
-        SCOPED_TRACE(height);
-        const Ship& goal = AddKind("Mule", At(0, 0, 0, Ground + height));
-        auto& ship = AddKind<Laden>("Kestrel", At(0, 0, 0, Ground + 1'000'000));
-        EXPECT_GT(FlyToward(ship, goal, 250), 300);
+    const struct {
+        double height, start;
+        float size;
+    } cases[] = {{75'000, 1'000'000, 20}, {400'000, 1'000'000, 20}, {400'000, 420'000, 600}};
+    for (const auto& [height, start, size] : cases) {
+        SCOPED_TRACE(size);
+        Hull hull(0, "hull", {}, size);
+        Ship& goal = AddKind("Mule", At(0, 0, 0, Ground + height));
+        goal.SetModel(&hull);
+        auto& ship = AddKind<Laden>("Kestrel", At(0, 0, 0, Ground + start));
+        EXPECT_GT(FlyToward(ship, goal, 250), size + 250);
         EXPECT_EQ(ship.GetAI().GetTaskCount(), 0);
         game.DeleteAllTasks();
     }
@@ -392,6 +399,26 @@ TEST_P(WaysDown, LeadWholeWings) {
     });
     EXPECT_LT(leader.altitude, 1000);
     EXPECT_LT(worst, 15);
+}
+
+// He is fast already. Whoever hurried after him before he had turned would end in the ground.
+TEST_P(WaysDown, InWingsBeginWhereTheLeaderFlies) {
+    constexpr double radius = 900'000;
+    auto moon = std::make_unique<Moon>(radius, 1);
+    moon->description = &place;
+    game.starSystem = std::move(moon);
+    Ship& leader = AddKind("Kestrel", At(0, 0, 0, radius + 2000));
+    leader.GetEngine(FwdOrbital).current = 2000;
+    Order(leader, "'Fly', {'Point' => vector(0,1200000,900000), 'Radius' => 100}");
+    Ship& member = AddKind("Mule", At(500, 0, 0, radius + 2000));
+    member.SetOrientation(N5mQuaternion().SetAxisAngle({1, 0, 0}, 1.2f)); // nose down
+    Order(member, "'WingMember', {'Leader' => 'Kestrel1', 'Place' => vector(45,0,0), 'Tag' => 1}");
+    float lowest = 1e9;
+    FlyAt(GetParam(), 60, [&] {
+        lowest = std::min(lowest, member.altitude);
+        return true;
+    });
+    EXPECT_GT(lowest, 500);
 }
 
 // In which his ship would be lost.
