@@ -152,6 +152,10 @@ void AIShip::Update() {
         ship.SetEngineOn(RevOrbital, true);
         ship.SetEngineOn(FwdOrbital, false);
     }
+    if (!IsAutopilotWorking())
+        for (const auto& task : tasks)
+            if (!task->KeepWithoutAutopilot())
+                task->status = AIShipTask::Completed;
     DropCompletedTasks();
     if (!ship.IsPlayer())
         ReleaseEngines(); // tasks ask for them anew
@@ -159,8 +163,6 @@ void AIShip::Update() {
     planetaryThrottle.Update(time);
 
     const float turning = ship.GetAngularVelocity().y;
-    if (!IsAutopilotWorking())
-        DropTasksWithoutAutopilot();
     StepTasks(time);
     helm.Steer();
     ship.SetTurnInput(ship.GetAngularVelocity().y - turning);
@@ -209,21 +211,6 @@ void AIShip::DropCompletedTasks() {
             tasks[0]->status = AIShipTask::Completed; // the player does that himself
         ReleaseEngines();
         SaveTasks(); // else the next ship that he gets would go on with them
-    }
-}
-
-void AIShip::DropTasksWithoutAutopilot() {
-    const bool hadTasks = !tasks.empty();
-    for (std::size_t i = 0; i < tasks.size();)
-        if (tasks[i]->KeepWithoutAutopilot())
-            ++i;
-        else
-            TakeTask(i)->Finish();
-    if (hadTasks && tasks.empty() && ship.IsPlayer()) {
-        SaveTasks();
-        ReleaseEngines();
-        ship.OnAutopilotReleased();
-        ship.OnTasksChanged();
     }
 }
 

@@ -92,7 +92,6 @@ private:
     // ---- Steps of a frame
     bool StartQueued(); // the next list of tasks that waits in the record; false without one
     void DropCompletedTasks();
-    void DropTasksWithoutAutopilot();
     bool ComesToRest();
     bool LiesReady(); // to fly on
     void StepTasks(float time);

@@ -225,7 +225,7 @@ void SpeakingShip::OnOrdersDone() {
         return;
     const dmShip* const record = GetShipRecord();
     const bool wasElsewhere = record && !record->AI.IsEmpty() && record->AI[0].Type == "Fly"; // to a point
-    if (wasElsewhere || !object || !object->IsOnGround() ||
+    if (wasElsewhere || !IsSystemWorking(AutopilotSystem) || !object || !object->IsOnGround() ||
         (object->GetPosition() - GetPosition()).Length() >= near) {
         constexpr double moment = 1; // second: what ends sooner was refused, and says why
         if (app.scenario && app.clock.gameTime - engagedAt > moment)

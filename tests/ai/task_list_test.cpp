@@ -327,24 +327,33 @@ TEST_F(TaskList, GivesThePlayerTheStickAtOnceInAFight) {
     EXPECT_GT(guest.altitude, 500);
 }
 
+// Or when the autopilot breaks.
 TEST_F(TaskList, LeavesThePlayerAtRestWhenHisGoalIsGone) {
     const auto remove = [&](Ship& ship) {
         dmLocationObject* const record = ship.GetDescription();
         game.RemoveTask(&ship);
         place.RemoveObject(record);
     };
-    for (const char* const order : {"Follow", "FlyToObject", "LandOnObject"}) {
-        Ship& other = AddPilot("other", At(0, 0, 50'000));
-        Ship& guest = AddPilot<Guest>("guest", At(0, 0, 0));
-        Order(guest, "'" + std::string(order) + "', {'Target' => 'other'}");
-        FlyAt(20, 10);
-        EXPECT_GT(guest.GetSpeed(), 200) << order;
-        remove(other);
-        FlyAt(20, 0.1);
-        FlyAt(20, 60, [&] { return guest.GetAI().GetTaskCount() > 0; });
-        EXPECT_LT(guest.GetSpeed(), 0.2f) << order;
-        remove(guest);
-    }
+    for (const char* const order : {"Follow", "FlyToObject", "LandOnObject"})
+        for (const bool breaks : {false, true}) {
+            SCOPED_TRACE(std::string(order) + (breaks ? " breaks" : ""));
+            Ship& other = AddPilot("other", At(0, 0, 50'000));
+            Ship& guest = AddPilot<Guest>("guest", At(0, 0, 0));
+            Order(guest, "'" + std::string(order) + "', {'Target' => 'other'}");
+            FlyAt(20, 10);
+            EXPECT_GT(guest.GetSpeed(), 200);
+            if (breaks)
+                guest.SetSystemDamaged(AutopilotSystem, true);
+            else
+                remove(other);
+            FlyAt(20, 0.1);
+            FlyAt(20, 60, [&] { return guest.GetAI().GetTaskCount() > 0; });
+            EXPECT_EQ(GetTasks(guest), "");
+            EXPECT_LT(guest.GetSpeed(), 0.2f);
+            remove(guest);
+            if (breaks)
+                remove(other);
+        }
 }
 
 // He comes from below, too, and low over the ground.

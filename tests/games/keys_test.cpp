@@ -557,8 +557,8 @@ TEST(Keys, AreAllThatDrivesHimOn) {
                   ship.SetAfterburner(true);
                   player.Wait(2);
                   ship.SetSystemDamaged(AutopilotSystem, true);
-                  player.Wait(3);
-                  EXPECT_EQ(ship.GetAI().GetTaskCount(), 0);
+                  player.WaitUntil([&] { return ship.GetAI().GetTaskCount() == 0; }, 60);
+                  player.Wait(2);
                   EXPECT_TRUE(ship.GetShipRecord()->AI.IsEmpty()) << "his next ship would go on";
                   EXPECT_FALSE(ship.IsAfterburnerOn());
                   EXPECT_EQ(ship.GetPhysicsFlags(), helped) << "he holds the key";
@@ -701,7 +701,7 @@ TEST(Levers, CountOnceTheyAreMoved) {
                        [&] {
                            fly("Stop");
                            MyShip().SetSystemDamaged(AutopilotSystem, true);
-                           player.Wait(2);
+                           player.WaitUntil([] { return MyShip().GetAI().GetTaskCount() == 0; }, 60);
                            MyShip().SetSystemDamaged(AutopilotSystem, false);
                        }},
                       {"a script", false, [&] { run("scenario.playerShip.stop();"); }},
