@@ -348,7 +348,7 @@ void DynamicShip::Update() {
 
 // Or lands. By the simulator's rules only wings carry a ship.
 bool DynamicShip::FliesOn() const {
-    constexpr float idle = 0.02f, low = 50, carrying = 200; // of the throttle, metres, metres per second
+    constexpr float idle = 0.1f, low = 50, carrying = 200; // of the throttle, metres, metres per second
     const bool isPushed =
         engines[FwdPlanetary].GetThrustFraction() > idle || engines[FwdOrbital].GetThrustFraction() > idle;
     return (engines[EngineDown].request && GetLandingHeight() < low) ||
