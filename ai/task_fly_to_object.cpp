@@ -81,11 +81,11 @@ private:
             radius < 0 ? std::max(1000.0f, target->GetRadius() + 1500) : std::max(radius, 20.0f);
         if (!hovers)
             return SteerToPoint(target.ToLocation(offset), {.radius = closest, .speed = 0});
-        constexpr float near = 100;
+        constexpr float near = 100, slow = 5; // metres, metres per second
         if (!SteerToPoint(StandsOnGround() ? FindPlaceBeside() : target->GetPosition(),
                           {.radius = StandsOnGround() ? near : GetDistanceBeside(), .speed = 0}))
             return false;
-        if (!IsLoading())
+        if (!IsLoading() && GetShip().GetSpeed() < slow)
             return true;
         owner->Decelerate();
         return false;
