@@ -124,10 +124,11 @@ bool ActionBindings::BindJoystickEvent(int event, int action, int negative, int 
     if (!Suits(JoystickAbilities(event), GetActionFlags(action)) ||
         IsFixed(slots.joystick[event][negative]) || !LeaveJoystick(action))
         return false;
-    if (std::exchange(slots.joystickTypes[event], type) != 0)
-        slots.joystick[event][!negative] = Action::None;
+    const bool wasLever = std::exchange(slots.joystickTypes[event], type) != 0, isLever = type != 0;
+    if (wasLever || isLever)
+        slots.joystick[event][!negative] = isLever ? action : +Action::None;
     slots.joystick[event][negative] = action;
-    if (type != 0)
-        slots.joystick[event][!negative] = action;
+    if (isLever) // it was moved to be chosen, not to fly
+        OnShipGivenBack();
     return true;
 }

@@ -666,7 +666,11 @@ TEST(Levers, CountOnceTheyAreMoved) {
                   Game().profile.primaryInput = 1;
                   player.WaitUntil([] { return Game().actionBindings->namesController; });
                   constexpr int slider = 6, rises = 1;
+                  player.Press(Player::Escape);
+                  MoveStick(player, 1, slider); // so he chooses it
                   Game().actionBindings->BindJoystickEvent(slider + 1, Action::Engine_Fwd, 0, rises);
+                  player.Press(Player::Escape);
+                  EXPECT_FALSE(MyShip().GetEngine(FwdPlanetary).followsCommanded);
                   float place = 0.4f;
                   const auto move = [&] { MoveStick(player, place = -place, slider); };
                   const auto run = [](const char* script) { Game().vm->RunString(script); };
