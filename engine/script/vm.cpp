@@ -227,7 +227,7 @@ int N5cVM::RelockAll() {
 
 // Runs from `next` on until the program ends or a call with its exit mark set leaves. What went wrong is
 // shown here; whoever started the run puts the machine back (RunGuard).
-void N5cVM::Execute() {
+void N5cVM::Execute(bool showsError) {
     const Level level(runs);
     try {
         if (runs > DeepestRun)
@@ -240,7 +240,8 @@ void N5cVM::Execute() {
             error.file = CurrentSource();
             error.line = CurrentLine();
         }
-        ShowScriptError(error);
+        if (showsError)
+            ShowScriptError(error);
         throw;
     } catch (...) {
         const std::string file = block && !block->Name().empty() ? block->Name() : "<unknown>";
@@ -283,11 +284,12 @@ void N5cVM::RunStatements(N5cCodeBlock& program, const RunGuard& run) {
     const std::uint32_t outerScopes = scopes.Count(), outerFrames = frames.Count(), below = ValueCount();
     std::optional<StatementStarts> starts;
     StatementStarts::Start start{0, 0};
+    const bool isWritten = !IsCompiledScriptFile(program.Name()); // its author wants to know
     for (;;) {
         N5String message;
         try {
             GoTo(&program, start.position);
-            return Execute();
+            return Execute(isWritten);
         } catch (const N5cException& error) {
             if (run.WasCleared())
                 throw;

@@ -260,7 +260,7 @@ private:
     std::uint32_t CoroutineScopes() const;
 
     // ---- vm.cpp
-    void Execute();
+    void Execute(bool showsError = true);
     void Run(CompiledScript script, std::string_view name, AfterError afterError = AfterError::Throw);
     void RunStatements(N5cCodeBlock& program, const RunGuard& run);
 

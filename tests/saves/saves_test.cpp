@@ -592,6 +592,11 @@ TEST(Saves, ThatCannotGoOnSayWhy) {
                   boxes.said.clear();
                   pilot.Load(pilot.SaveNamed("Whole")); // the way is still open
                   pilot.WaitForGame();
+                  CompileScriptToFile("include('Missions/First.n5c');" // a place elsewhere has gone
+                                      "LocationSystems['Gone']['Locations']['Home'] = {};",
+                                      pilot.SaveNamed("Homeless"), CompileWithDebugLines);
+                  pilot.Load(pilot.SaveNamed("Homeless"));
+                  pilot.WaitForGame();
               }),
               0);
     EXPECT_EQ(boxes.said, "");

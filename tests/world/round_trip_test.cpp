@@ -374,7 +374,7 @@ TEST(DamagedWorld, GoesOnAfterAnErrorInACompiledSave) {
     ASSERT_TRUE(CompileScriptToFile("GameTime = 7; LocationSystems['nowhere']['Text'] = 1; GameTime = 8;",
                                     "compiled.n5c", CompileWithDebugLines));
     game.world.Load(CONTENT_FOLDER "/files/World.n5c", "compiled.n5c");
-    EXPECT_NE(game.errors, "");
+    EXPECT_EQ(game.errors, "") << "the log names the line";
     EXPECT_EQ(game.world.GameTime, 8);
     EXPECT_NE(game.world.FindObject("Harbour"), nullptr);
 }
