@@ -21,7 +21,6 @@
 #include "platform/system.h"
 #include "platform/window.h"
 
-#include <algorithm>
 #include <optional>
 #include <tuple>
 
@@ -59,13 +58,9 @@ VideoSettings ReadVideoSettings() {
         IniGetInt(settings.colourDepth, file, "Video", "ScreenBackBufferDepth");
         IniGetInt(settings.fullscreen, file, "Video", "Fullscreen");
     }
-    if (!FitsOnScreen(settings.width, settings.height)) {
-        const auto size = std::find_if(std::begin(usualSizes), std::end(usualSizes), [](const auto& usual) {
-            return FitsOnScreen(usual.first, usual.second);
-        });
-        std::tie(settings.width, settings.height) =
-            size == std::end(usualSizes) ? usualSizes[std::size(usualSizes) - 1] : *size;
-    }
+    for (const auto& usual : usualSizes)
+        if (!FitsOnScreen(settings.width, settings.height))
+            std::tie(settings.width, settings.height) = usual;
     CutToShape(settings.width, settings.height);
     return settings;
 }
@@ -215,6 +210,7 @@ int RunProgram(const std::string& commandLine, const std::function<void()>& afte
         return CouldNotStart;
     ComeBeforeBusyThreads();
     sounds.emplace();
+    sounds->SetSoundEnabled(window.IsActive()); // the player may have left during the intro
     InitThreadTextureOptions();
     return RunGame(window, commandLine, afterFrame);
 }
