@@ -208,6 +208,6 @@ inline int PlayTarn(const std::function<void(Player&)>& play, const PlayOptions&
     player.turn.release();
     hands.join();
     std::filesystem::current_path(player.startFolder);
-    EXPECT_TRUE(player.hasBegun || exitCode != 0) << "nothing was played: another copy runs";
+    EXPECT_TRUE(player.hasBegun || exitCode != 0) << "not played: another copy runs, or a signal came";
     return exitCode;
 }
