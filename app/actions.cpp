@@ -12,7 +12,6 @@
 #include "game/input/action_bindings.h"
 #include "game/menu_commands.h"
 #include "game/profile.h"
-#include "game/saved_file.h"
 #include "interiors/interior.h"
 #include "interiors/room.h"
 #include "interiors/subtitles.h"
@@ -351,13 +350,13 @@ void QuickLoad(const Call& call) {
         return;
     std::string file = call.game.profile.GetFolder() + "QuickSave.n5c";
     if (call.game.playerShip && call.Ship().destroyed)
-        file = FindNewestSave(call.game.profile.GetFolder());
-    const char* const refusal = !FileExists(file)    ? "pager_no_quick_save"
-                                : !IsSaveSound(file) ? "menu_game_damaged"
-                                                     : nullptr;
-    if (refusal) { // the game that he is in goes on
-        if (call.game.playerShip)
-            call.game.playerShip->Answer(refusal);
+        file = FindNewestSave(call.game.profile.GetFolder(), call.game.world.get());
+    const std::string refusal = FileExists(file)
+                                    ? FindObstacle(file, call.game.world.get())
+                                    : call.game.actionBindings->NameInputs(Localise("pager_no_quick_save"));
+    if (!refusal.empty()) { // the game that he is in goes on
+        if (call.game.scenario)
+            call.game.scenario->pager.AddAtOnce(refusal);
         return;
     }
     call.game.requests.startScript = file;

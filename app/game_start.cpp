@@ -14,7 +14,6 @@
 #include "engine/gui/font.h"
 #include "engine/gui/script_console.h"
 #include "engine/render/device.h"
-#include "engine/script/compiler.h"
 #include "engine/script/print.h"
 #include "engine/script/vm.h"
 #include "engine/sound/sound_system.h"
@@ -23,11 +22,11 @@
 #include "game/input/action_bindings.h"
 #include "game/input/input_system.h"
 #include "game/net/session.h"
-#include "game/saved_file.h"
 #include "interiors/interior_menu.h"
 #include "interiors/subtitles.h"
 #include "mainmenu/loading_indicator.h"
 #include "mainmenu/menu.h"
+#include "mainmenu/save_list.h"
 #include "mission/live_objects.h"
 #include "mission/running_scenario.h"
 #include "objects/location.h"
@@ -62,7 +61,6 @@ StartListener startListener;
 struct Start {
     GameApp& game;
     std::string failure{}; // why there will be no game
-    bool isSaved = false;  // one that goes on
 };
 
 void ForgetLastGame(Start& start) {
@@ -163,35 +161,22 @@ class Complaints {
 public:
     Complaints()
         : before(SetMessageBoxHook([this](const std::string& text, const std::string&, std::uint32_t) {
+            constexpr std::size_t most = 8; // that a box has room for: the log has the others
             const std::lock_guard guard(lock);
-            texts.push_back(text);
+            if (texts.size() < most && std::ranges::find(texts, text) == texts.end())
+                texts.push_back(text);
             return int(IDOK);
         })) {}
     ~Complaints() {
         SetMessageBoxHook(before);
-        if (const std::string all = Take(); !all.empty())
+        if (const std::string all = TakeBehind(""); !all.empty())
             MessageBox(all, "Error", MB_ICONERROR);
     }
     Complaints(const Complaints&) = delete;
     Complaints& operator=(const Complaints&) = delete;
 
-    // What a script wanted to include and nobody has.
-    std::string FindMissingFile() const {
-        const std::string notFound = ScriptResultMessage(ScriptResult::FileNotFound), name = "\nFile: ";
-        for (const std::string& text : texts)
-            if (const std::size_t at = text.find(name); text.find(notFound) < at && at != text.npos)
-                return text.substr(at + name.size());
-        return "";
-    }
-    // Each once, as many as a box has room for: the log has the others.
-    std::string Take() {
-        constexpr std::size_t most = 8;
-        std::vector<std::string> taken;
-        for (std::string& text : std::exchange(texts, {}))
-            if (taken.size() < most && std::ranges::find(taken, text) == taken.end())
-                taken.push_back(std::move(text));
-        std::string all;
-        for (const std::string& text : taken)
+    std::string TakeBehind(std::string all) {
+        for (const std::string& text : std::exchange(texts, {}))
             all += (all.empty() ? "" : "\n\n") + text;
         return all;
     }
@@ -215,28 +200,20 @@ void BeginMission(GameApp& game) {
 void ReadWorld(Start& start) {
     GameApp& game = start.game;
     const std::string& script = game.requests.startScript;
-    const bool isThere = !script.empty() && FileExists(script);
-    if (isThere && !IsSaveSound(script)) {
-        start.failure = Localise("menu_game_damaged");
+    if (!script.empty() && FileExists(script))
+        start.failure = FindObstacle(script, nullptr);
+    if (!start.failure.empty())
         return;
-    }
-    start.isSaved = isThere && IsCompiledScriptFile(script);
     game.world = std::make_unique<dmWorld>(*game.vm);
     BeginMission(game);
     Complaints complaints;
     game.world->Load("World.n5c", script);
-    const std::string missing = start.isSaved ? complaints.FindMissingFile() : "";
-    if (!missing.empty())
-        start.failure = FillIn(Localise("menu_game_without_mission"), missing);
-    else if (const dmLocationObject* ship = game.world->FindObject(game.playerObjectName); !ship)
+    if (const dmLocationObject* ship = game.world->FindObject(game.playerObjectName); !ship)
         start.failure = Localise("menu_game_without_ship");
     else if (!dynamic_cast<const dmShipInfo*>(ship->typeRecord)) // nobody could fly it
         start.failure = FillIn(Localise("menu_game_without_type"), std::string(ship->Model));
-    if (start.failure.empty())
-        return;
-    const std::string complaint = complaints.Take();
-    if (missing.empty() && !complaint.empty()) // whoever writes a mission wants to know the line
-        start.failure += "\n\n" + complaint;
+    if (!start.failure.empty()) // whoever writes a mission wants to know the line
+        start.failure = complaints.TakeBehind(start.failure);
 }
 
 void MakeDisplay(Start& start) {

@@ -1,7 +1,6 @@
 #include "game/saved_file.h"
 
 #include "engine/core/text.h"
-#include "engine/script/compiler.h"
 #include "engine/script/exception.h"
 #include "engine/script/instructions.h"
 #include "engine/script/native.h"
@@ -25,18 +24,19 @@ static bool IsTooLarge(const std::string& path) {
     return File(path, "rb").Size() > largest;
 }
 
-bool IsSaveSound(const std::string& path) {
+std::optional<ScriptCode> ReadSavedState(const std::string& path) {
     if (IsTooLarge(path))
-        return false;
+        return {};
     const std::string file = ReadWholeFile(path).value_or("");
     if (!IsCompiledScript(file)) // a damaged game may look like a text, but for its thousands of zeros
-        return !file.empty() && file.find('\0') == file.npos;
+        return !file.empty() && file.find('\0') == file.npos ? std::optional(ScriptCode()) : std::nullopt;
     try {
-        const CompiledScript state = ReadCompiledScript(file, 0);
-        return state.isLast || file.ends_with(MakeSum(state.code));
+        CompiledScript state = ReadCompiledScript(file, 0);
+        if (state.isLast || file.ends_with(MakeSum(state.code)))
+            return std::move(state.code);
     } catch (const N5cException&) {
-        return false;
     }
+    return {};
 }
 
 namespace {
@@ -72,14 +72,9 @@ bool DoesMore(const std::string& path, unsigned block) {
 } // namespace
 
 SavedValues::SavedValues(const std::string& path, unsigned block) {
-    if (IsTooLarge(path)) {
-        Log("%s is too large for a saved game", path.c_str());
-        isDamaged = isForeign = true;
-        return;
-    }
-    if (DoesMore(path, block)) {
-        Log("%s: block %u does more than to declare values, and was not run", path.c_str(), block);
-        isDamaged = isForeign = true;
+    isDamaged = isForeign = IsTooLarge(path) || DoesMore(path, block);
+    if (isForeign) {
+        Log("%s: too large, or block %u does more than to declare values: not run", path.c_str(), block);
         return;
     }
     try {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/script/compiler.h"
 #include "engine/script/vm.h"
 
 #include <optional>
@@ -13,9 +14,9 @@
 // The last block, for a file that begins with the state. Throws N5cException when that is damaged.
 std::string MakeStateSum(std::string_view file);
 
-// False when the state can't be read or isn't what was saved. What somebody wrote as text, or compiled by
-// itself, has no sum.
-bool IsSaveSound(const std::string& path);
+// Nothing when the state can't be read or isn't what was saved. What somebody wrote as text, or compiled by
+// itself, has no sum; a text has no code, either.
+std::optional<ScriptCode> ReadSavedState(const std::string& path);
 
 constexpr unsigned HeaderBlock = 1, PictureBlock = 2; // the state is the first
 

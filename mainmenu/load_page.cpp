@@ -6,7 +6,6 @@
 #include "engine/script/exception.h"
 #include "game/running_game.h"
 #include "game/save_picture.h"
-#include "game/saved_file.h"
 #include "mainmenu/save_list.h"
 #include "objects/flight/dynamic_ship.h"
 #include "platform/files.h"
@@ -183,7 +182,7 @@ void LoadPage::ShowDetails() {
     ClearDetails();
     const SaveEntry* save = saves->GetSelectedSave();
     if (save && save->damaged)
-        return TellOfDamage();
+        return details[3]->SetText(Localise("menu_game_damaged"));
     if (!save || save->unread || menu.loadPageMode != Menu::SavedGames ||
         !GetSaveScreenshot(save->path, pictureTexture))
         return;
@@ -202,17 +201,15 @@ void LoadPage::ClearDetails() {
         line->SetText("");
 }
 
-void LoadPage::TellOfDamage() {
-    details[2]->SetText("");
-    details[3]->SetText(Localise("menu_game_damaged"));
-}
-
 void LoadPage::LoadSave() {
     const SaveEntry* save = saves->GetSelectedSave();
     if (!save || save->damaged || (world && !WritePlanetTest(*world, *save)))
         return;
-    if (!world && !IsSaveSound(save->path)) // the game behind the menu goes on
-        return TellOfDamage();
+    const std::string obstacle = world ? "" : FindObstacle(save->path, game.world.get());
+    if (!obstacle.empty()) { // the game behind the menu goes on
+        ClearDetails();
+        return details[3]->SetText(obstacle);
+    }
     Start(world ? PlanetTestScript : save->path);
 }
 
@@ -230,7 +227,7 @@ void LoadPage::LoadNewest() {
         return;
     if (!game.WaitForSaves()) // the news stands on the page that he sees
         return;
-    const std::string newest = FindNewestSave(game.profile.GetFolder());
+    const std::string newest = FindNewestSave(game.profile.GetFolder(), game.world.get());
     newest.empty() ? OpenFrom(page) : Start(newest);
 }
 

@@ -26,7 +26,6 @@ private:
     void UpdateButtons();
     void ShowDetails();
     void ClearDetails();
-    void TellOfDamage();
     void LoadSave();
     void LoadNewest();
     void Start(const std::string& script);

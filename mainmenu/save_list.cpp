@@ -1,9 +1,11 @@
 #include "mainmenu/save_list.h"
 
+#include "engine/core/string_table.h"
 #include "engine/render/device.h"
-#include "engine/script/compiler.h"
+#include "engine/script/code_words.h"
 #include "engine/script/exception.h"
 #include "platform/files.h"
+#include "world/world.h"
 
 #include <algorithm>
 #include <optional>
@@ -22,7 +24,7 @@ std::optional<SaveEntry> ReadCompiledSave(const std::string& path, const std::st
     SaveEntry save{*header};
     save.compiled = true;
     save.unread = values.IsDamaged();
-    save.damaged = save.unread && (values.IsForeign() || !IsSaveSound(path));
+    save.damaged = save.unread && (values.IsForeign() || !ReadSavedState(path));
     return save;
 }
 
@@ -64,9 +66,33 @@ std::vector<SaveEntry> FindSaves(const std::string& folder, bool textSavesLast) 
     return saves;
 }
 
-std::string FindNewestSave(const std::string& folder) {
+// In the state an argument stands before its function, a value before its name, an object before its place.
+std::string FindObstacle(const std::string& path, const dmWorld* world) {
+    const std::optional<ScriptCode> state = ReadSavedState(path);
+    if (!state)
+        return Localise("menu_game_damaged");
+    const auto count = static_cast<std::uint32_t>(state->size());
+    std::string last, before, type; // what an object is comes first: its parts may be of others
+    for (std::uint32_t at = 0; at < count; at += ScriptInstructionSize(state->data(), count, at)) {
+        const auto word = static_cast<ScriptWord>((*state)[at]);
+        if (word == ScriptWord::PushString)
+            before = std::exchange(last, TextAt(*state, at));
+        else if (word == ScriptWord::LoadVar && last == "include_once" && !FileExists(before))
+            return FillIn(Localise("menu_game_without_mission"), before);
+        else if (word == ScriptWord::DeclareVar && last == "Model" && type.empty())
+            type = before;
+        else if (word == ScriptWord::Assign)
+            type.clear();
+        if (world && before == "PlayerShip" && last == "Objects" && !type.empty() &&
+            !world->FindEquipment(type))
+            return FillIn(Localise("menu_game_without_type"), type);
+    }
+    return {};
+}
+
+std::string FindNewestSave(const std::string& folder, const dmWorld* world) {
     for (const SaveEntry& save : FindSaves(folder, true))
-        if (save.compiled && !save.damaged && IsSaveSound(save.path))
+        if (save.compiled && !save.damaged && FindObstacle(save.path, world).empty())
             return save.path;
     return {};
 }

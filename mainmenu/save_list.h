@@ -7,6 +7,8 @@
 #include <string>
 #include <vector>
 
+class dmWorld;
+
 // A saved game as the menu lists it.
 struct SaveEntry : SaveHeader {
     bool damaged = false;  // can only be deleted
@@ -21,8 +23,12 @@ struct SaveEntry : SaveHeader {
 // Those in text form stand by their time, or by their names behind the others.
 std::vector<SaveEntry> FindSaves(const std::string& folder, bool textSavesLast);
 
+// Why it can't be played, as far as one sees before the running game ends for it, whose world knows the types
+// of ships. Empty: it can.
+std::string FindObstacle(const std::string& path, const dmWorld* world);
+
 // The file that was written last and can be loaded; empty when there is none.
-std::string FindNewestSave(const std::string& folder);
+std::string FindNewestSave(const std::string& folder, const dmWorld* world);
 
 // Rows with a record each.
 class LoadGameListBox final : public DoubleClickListBox {

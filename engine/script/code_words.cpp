@@ -16,11 +16,6 @@ bool Is(ScriptWord word, const ScriptCode& code, std::uint32_t position) {
     return code[position] == static_cast<std::uint32_t>(word);
 }
 
-// Of a PushString.
-std::string_view TextAt(const ScriptCode& code, std::uint32_t position) {
-    return {reinterpret_cast<const char*>(&code[position + 2]), code[position + 1]};
-}
-
 // The texts in front of a handler's body.
 std::string WaitsFor(const ScriptCode& code, std::uint32_t entry) {
     std::string texts;
@@ -34,6 +29,10 @@ std::string WaitsFor(const ScriptCode& code, std::uint32_t entry) {
 }
 
 } // namespace
+
+std::string_view TextAt(const ScriptCode& code, std::uint32_t position) {
+    return {reinterpret_cast<const char*>(&code[position + 2]), code[position + 1]};
+}
 
 std::uint32_t CountCodeWords(const ScriptCode& code, std::uint32_t start, ScriptWord word,
                              std::uint32_t end) {

@@ -10,6 +10,8 @@
 // A saved coroutine names places in its code by the number of instructions of a kind in front of them, so
 // that it finds them again in a changed script. Operands don't count as instructions.
 
+std::string_view TextAt(const ScriptCode& code, std::uint32_t position); // of a PushString
+
 // How many of them stand from `start` on and before `end`.
 std::uint32_t CountCodeWords(const ScriptCode& code, std::uint32_t start, ScriptWord word, std::uint32_t end);
 

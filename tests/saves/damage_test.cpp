@@ -24,7 +24,7 @@ std::string MakeSave() {
     return save + MakeStateSum(save);
 }
 
-bool IsSound(const std::string& file) { return WriteWholeFile(Path, file) && IsSaveSound(Path); }
+bool IsSound(const std::string& file) { return WriteWholeFile(Path, file) && ReadSavedState(Path); }
 
 bool Holds(const std::string& file, const ScriptCode& state) {
     try {
@@ -81,7 +81,7 @@ TEST(SavedFile, IsLeftAloneWhenItWouldFillTheMemory) {
     file.append(reinterpret_cast<const char*>(&size), sizeof size);
     ASSERT_TRUE(WriteWholeFile(Path, file));
     std::filesystem::resize_file(Path, file.size() + size + sizeof size); // zeros take none on the disk
-    EXPECT_FALSE(IsSaveSound(Path));
+    EXPECT_FALSE(ReadSavedState(Path));
     EXPECT_TRUE(SavedValues(Path, 0).IsDamaged());
     std::filesystem::remove(Path);
 }

@@ -602,41 +602,69 @@ TEST(Saves, ThatCannotGoOnSayWhy) {
     EXPECT_EQ(boxes.said, "");
 }
 
-// Whoever asks for one in flight keeps the game that he is in.
-TEST(Saves, ThatAreDamagedEndNoGame) {
+// Whoever asks for one in flight keeps the game that he is in, and reads why.
+TEST(Saves, ThatCannotBePlayedEndNoGame) {
     const auto play = [](Player& player) {
         Pilot pilot(player);
         pilot.StartNewGame();
-        pilot.Game().SaveGame({.name = "QuickSave", .quick = true});
-        ASSERT_TRUE(pilot.Game().WaitForSaves());
-        std::string save = ReadWholeFile(pilot.SaveNamed("QuickSave")).value_or("");
-        save[save.find("Latitude") + 26] ^= 1; // degrees
-        WriteWholeFile(pilot.SaveNamed("QuickSave"), save);
+        GameApp& game = pilot.Game();
+        WriteWholeFile("mine.n5c", "function mine() {}");
+        game.vm->RunString("include_once('mine.n5c');");
+        game.SaveGame({.name = "QuickSave", .quick = true});
+        ASSERT_TRUE(game.WaitForSaves());
+        const std::string file = pilot.SaveNamed("QuickSave"), whole = ReadWholeFile(file).value_or("");
+        std::string damaged = whole;
+        damaged[damaged.find("Latitude") + 26] ^= 1; // degrees
+        N5String& type = game.world->FindObject("PlayerShip")->typeRecord->Name;
+        const N5String itsName = type;
+        const struct {
+            std::string complaint;
+            std::function<void(bool on)> spoil;
+        } cases[] = {
+            {Localise("menu_game_damaged"), [&](bool on) { WriteWholeFile(file, on ? damaged : whole); }},
+            {"no longer there: mine.n5c",
+             [&](bool on) {
+                 on ? DeleteFile("mine.n5c") : WriteWholeFile("mine.n5c", "function mine() {}");
+             }},
+            {"any more: " + std::string(itsName), [&](bool on) { type = on ? "Another" : itsName; }},
+        };
+        const dmWorld* const world = game.world.get();
+        for (const auto& [complaint, spoil] : cases) {
+            SCOPED_TRACE(complaint);
+            spoil(true);
+            player.Press(game.actionBindings->FindKeyForAction(Action::QuickLoad));
+            player.Wait(5);
+            ASSERT_EQ(game.world.get(), world);
+            EXPECT_EQ(CountRead(complaint), 1);
 
-        const dmWorld* const world = pilot.Game().world.get();
-        const std::string complaint = Localise("menu_game_damaged");
-        player.Press(pilot.Game().actionBindings->FindKeyForAction(Action::QuickLoad));
-        player.Wait(5);
-        ASSERT_EQ(pilot.Game().world.get(), world);
-        EXPECT_EQ(std::ranges::count(pilot.Game().scenario->pager.GetHistory(), complaint), 1);
-
-        player.Press(Player::Escape);
-        pilot.Game().menu->Send(MenuCommand::OpenLoadPageOverGame);
-        player.Wait(2);
-        N5wWindow* const screen = pilot.Game().menu->GetSystem();
-        const std::vector<SaveEntry> saves = FindSaves(pilot.Game().profile.GetFolder(), false);
-        const auto row = std::ranges::find(saves, pilot.SaveNamed("QuickSave"), &SaveEntry::path);
-        ASSERT_NE(row, saves.end());
-        FindControl<N5wListBox>(screen, [](N5wListBox&) {
-            return true;
-        })->SetSelection(static_cast<int>(row - saves.begin()));
-        pilot.Game().menu->Send(MenuCommand::SelectSave);
-        pilot.Game().menu->Send(MenuCommand::LoadSave);
-        player.Wait(5);
-        player.Photograph("damaged.png");
-        ASSERT_EQ(pilot.Game().world.get(), world);
-        const auto complains = [&](N5wText& line) { return line.GetText() == complaint; };
-        EXPECT_TRUE(FindControl<N5wText>(screen, complains));
+            player.Press(Player::Escape);
+            game.menu->Send(MenuCommand::OpenLoadPageOverGame);
+            player.Wait(2);
+            N5wWindow* const screen = game.menu->GetSystem();
+            const std::vector<SaveEntry> saves = FindSaves(game.profile.GetFolder(), false);
+            const auto row = std::ranges::find(saves, file, &SaveEntry::path);
+            ASSERT_NE(row, saves.end());
+            FindControl<N5wListBox>(screen, [](N5wListBox&) {
+                return true;
+            })->SetSelection(static_cast<int>(row - saves.begin()));
+            game.menu->Send(MenuCommand::SelectSave);
+            game.menu->Send(MenuCommand::LoadSave);
+            player.Wait(5);
+            player.Photograph("refused.png");
+            ASSERT_EQ(game.world.get(), world);
+            const auto complains = [&](N5wText& line) {
+                return line.GetText().find(complaint) != std::string::npos;
+            };
+            EXPECT_TRUE(FindControl<N5wText>(screen, complains));
+            game.menu->Send(MenuCommand::LeaveLoadPage);
+            player.Press(Player::Escape);
+            spoil(false);
+        }
+        player.Press(game.actionBindings->FindKeyForAction(Action::QuickLoad));
+        player.WaitUntil([&] { return game.world && game.world.get() != world; });
+        pilot.WaitForGame();
     };
+    Boxes boxes;
     EXPECT_EQ(PlayTarn(play), 0);
+    EXPECT_EQ(boxes.said, "");
 }
