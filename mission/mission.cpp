@@ -117,6 +117,12 @@ void Mission::RunOnceThere(Errand errand) {
         tasks.Insert(std::make_unique<ScriptTimeout>(N5String(errand.statement), 0.0f));
 }
 
+void Mission::DropErrands(const std::string& start) {
+    if (pendingJump)
+        std::erase_if(pendingJump->errands,
+                      [&](const Errand& errand) { return errand.statement.starts_with(start); });
+}
+
 void Mission::RunErrands(const PlayerJump& jump) {
     std::size_t position = 0;
     for (const Errand& errand : jump.errands)

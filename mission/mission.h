@@ -89,7 +89,8 @@ public:
     void SendPlayer(PlayerJump jump);
     PlayerJump* FindJump(); // scripts find him there at once; null when his ship is lost: he stays
     void RunOnceThere(Errand errand);
-    void RunErrands(const PlayerJump& jump); // with the next update, each by itself
+    void DropErrands(const std::string& start); // whose statements begin so
+    void RunErrands(const PlayerJump& jump);    // with the next update, each by itself
     std::optional<PlayerJump> pendingJump;
 
     // The camera of the film that a script shows; nothing when there is none.

@@ -7,7 +7,6 @@
 #include "scriptapi/scenario_functions.h"
 #include "scriptapi/world_object.h"
 #include "stations/station_kinds.h"
-#include "world/selection.h"
 #include "world/ship.h"
 #include "world/world.h"
 
@@ -21,7 +20,7 @@ N5cHandle BeginMission(Mission& mission, const Arguments& arguments) {
     if (arguments.Flag(2)) // in a saved game: all the rest has happened before
         return {};
     if (mission.game.world) {
-        SelectWorldObject(nullptr);
+        SelectNothing(mission, arguments);
         Exterior::EnableAllEnters(*mission.game.world, false); // the mission opens what it needs
     }
     if (dmShip* ship = mission.game.playerShip ? mission.game.playerShip->GetShipRecord() : nullptr)

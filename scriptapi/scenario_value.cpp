@@ -76,6 +76,7 @@ N5cHandle WatchObject(Mission& mission, const Arguments& arguments) {
 
 N5cHandle StopWatchObject(Mission& mission, const Arguments& arguments) {
     const N5String name = arguments.Text(0);
+    mission.DropErrands("scenario.watchObject('" + std::string(EscapeScriptText(name)) + "'");
     while (auto* watch =
                mission.tasks.Find<WatchedBase>([&](const WatchedBase& task) { return task.name == name; }))
         watch->Finish();

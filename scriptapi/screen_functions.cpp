@@ -7,6 +7,7 @@
 #include "scriptapi/record_members.h"
 #include "scriptapi/scenario_functions.h"
 #include "scriptapi/world_object.h"
+#include "world/read_values.h"
 #include "world/selection.h"
 #include "world/visit_records.h"
 
@@ -15,10 +16,6 @@
 using Arguments = CallArguments;
 
 // ---- Message boxes
-
-static N5cHandle GetPart(const N5cHandle& table, const char* name) {
-    return table.HasMember(name) ? table.Member(name) : N5cHandle();
-}
 
 static float GetElement(const N5cHandle& list, std::uint32_t index) {
     return index < list.Count() ? list.ValueAt(index).GetFloat() : 0;
@@ -33,16 +30,16 @@ static DWORD ReadColour(const N5cHandle& list) {
 
 // The rectangle is left, right, top and bottom.
 static HudMenu::MessageItem ReadItem(const N5cHandle& table) {
-    const N5cHandle picture = GetPart(table, "TextureRect"), text = GetPart(table, "TextRect");
-    return {std::string(GetPart(table, "TextureName").GetString()),
+    const N5cHandle picture = FindMember(table, "TextureRect"), text = FindMember(table, "TextRect");
+    return {std::string(FindMember(table, "TextureName").GetString()),
             GetElement(picture, 0),
             GetElement(picture, 1),
-            std::string(GetPart(table, "Text").GetString()),
+            std::string(FindMember(table, "Text").GetString()),
             GetElement(text, 0),
             GetElement(text, 2),
             GetElement(text, 1),
             GetElement(text, 3),
-            ReadColour(GetPart(table, "Color"))};
+            ReadColour(FindMember(table, "Color"))};
 }
 
 // A title, perhaps a text, then tables with pictures and texts.
@@ -63,15 +60,18 @@ N5cHandle SelectPoint(Mission&, const Arguments& arguments) {
     return {};
 }
 
-N5cHandle SelectObject(Mission&, const Arguments& arguments) {
-    SelectWorldObject(AsWorldObject(arguments.At(0)));
+// The last choice counts: a point may wait for him to arrive.
+static N5cHandle Choose(Mission& mission, dmLocationObject* target) {
+    mission.DropErrands("scenario.selectPoint(");
+    SelectWorldObject(target);
     return {};
 }
 
-N5cHandle SelectNothing(Mission&, const Arguments&) {
-    SelectWorldObject(nullptr);
-    return {};
+N5cHandle SelectObject(Mission& mission, const Arguments& arguments) {
+    return Choose(mission, AsWorldObject(arguments.At(0)));
 }
+
+N5cHandle SelectNothing(Mission& mission, const Arguments&) { return Choose(mission, nullptr); }
 
 // ---- His mouse
 
@@ -81,12 +81,8 @@ N5cHandle PlaceMouse(Mission& mission, const Arguments& arguments) {
 }
 
 N5cHandle ClickMouse(Mission& mission, const Arguments& arguments) {
-    if (!mission.game.inputSystem)
-        return {};
-    if (arguments.Number(0) == 0)
-        mission.game.SimulateLeftClick();
-    else
-        mission.game.SimulateRightClick();
+    if (mission.game.inputSystem)
+        arguments.Number(0) == 0 ? mission.game.SimulateLeftClick() : mission.game.SimulateRightClick();
     return {};
 }
 

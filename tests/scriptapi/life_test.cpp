@@ -184,8 +184,23 @@ TEST_F(Life, PointsStayWhereTheyWereSelected) {
     LeavePlace();
     Enter("Shards");
     EXPECT_FALSE(GetSelectedWorldPoint());
-    Run("scenario.jump('Terna', vector(0, 8000, 0)); scenario.selectPoint(vector(0, 9000, 0), 50, 'Start');");
-    EXPECT_EQ(mission->pendingJump->errands.size(), 1u);
+}
+
+// Some of what a script orders waits for the player to arrive, and some doesn't.
+TEST_F(Life, TheLastOrderCountsAfterAJump) {
+    const std::pair<const char*, const char*> orders[] = {
+        {"selectPoint(vector(0, 9000, 0), 50, 'Start')", "unselect()"},
+        {"selectPoint(vector(0, 9000, 0), 50, 'Start')", "setSelectedObject(scenario.findObject('Scout'))"},
+        {"selectPoint(vector(0, 9000, 0), 50, 'Start')", "startMission('next.n5c', 99)"},
+        {"watchObject('It\\'s', 500, 'Near')", "stopWatchObject('It\\'s')"},
+    };
+    for (const auto& [first, last] : orders) {
+        SCOPED_TRACE(last);
+        Run("scenario.jump('Terna', vector(0, 8000, 0)); scenario." + std::string(first) + ";");
+        EXPECT_EQ(mission->pendingJump->errands.size(), 1u);
+        Run("scenario." + std::string(last) + ";");
+        EXPECT_TRUE(mission->pendingJump->errands.empty());
+    }
 }
 
 // What lives in a place goes on there when the player comes back.
