@@ -26,9 +26,7 @@ WingMember::WingMember(const Wing& wing, Ship& leader, const N5mVector& place)
     : TaskFlyTo(1, nullptr)
     , leader(leader.GetDescription())
     , place(place)
-    , group(GetGroupOf(wing)) {
-    leader.SetPhysicalGroup(group);
-}
+    , group(GetGroupOf(wing)) {}
 
 int WingMember::GetGroupOf(const Wing& wing) { return static_cast<int>(wing.id) + 1; }
 
@@ -53,8 +51,6 @@ WingMember::~WingMember() {
 void WingMember::Load(const dmShip& record, std::uint32_t index) {
     TaskFlyTo::Load(record, index);
     GetShip().SetPhysicalGroup(group);
-    if (auto* const to = dynamic_cast<Ship*>(leader.GetObject())) // whoever comes later is told by Step
-        to->SetPhysicalGroup(group);
 }
 
 void WingMember::Describe(TaskRecord& record) {
@@ -70,7 +66,6 @@ void WingMember::Describe(TaskRecord& record) {
 // ---- A frame
 
 bool WingMember::Step() {
-    const bool wasKnown = leader.GetState() == ObjectRefEx::Alive;
     leader.Resolve();
     auto* const to = dynamic_cast<Ship*>(leader.GetObject());
     if (!to || to->IsExploded()) {
@@ -78,8 +73,7 @@ bool WingMember::Step() {
             status = Completed;
         return false;
     }
-    if (!wasKnown)
-        to->SetPhysicalGroup(group);
+    to->SetPhysicalGroup(group);
     Ship& ship = GetShip();
     for (int channel = 0; channel < EngineChannelCount; ++channel)
         ship.GetEngine(channel).working = true;
