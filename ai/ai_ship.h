@@ -35,6 +35,7 @@ public:
     LoadTasks(AIShipTaskEvents* listener = nullptr); // those of the ship's record, in place of all others
     void SaveTasks();                                // into the ship's record
     void CancelAllTasks();                           // the record's, too
+    bool LiesReady();                                // to fly on; until then the ship turns to lie so
     bool HasActiveRefusableTask() const;             // a reflex has the ship
     bool RefusesTask(std::string_view name) const;   // the type of ship never does that
 
@@ -93,7 +94,6 @@ private:
     bool StartQueued(); // the next list of tasks that waits in the record; false without one
     void DropCompletedTasks();
     bool ComesToRest();
-    bool LiesReady(); // to fly on
     void StepTasks(float time);
     void HeedAir();
     void BrakeWhenIdle();

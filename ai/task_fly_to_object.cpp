@@ -155,7 +155,8 @@ public:
             const N5mVector way = WithLength((aim - GetShip().GetPosition()).ToFloat(), 1);
             arrival.speed = std::max(leader->GetVelocity().DotWith(way), 0.0f);
         }
-        SteerToPoint(aim, arrival);
+        if (SteerToPoint(aim, arrival) && GetShip().IsPlayer() && GetShip().GetSpeed() < 2)
+            owner->LiesReady(); // he may take the stick
         return false;
     }
 

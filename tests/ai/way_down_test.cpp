@@ -380,6 +380,20 @@ TEST_P(WaysDown, EndWhenTheGoalFliesUp) {
     EXPECT_GT(ship.GetPosition().Length(), Ground + 200'000);
 }
 
+// He may take the stick there, and push the throttle.
+TEST_P(WaysDown, EndWithTheNoseUpBesideWhoeverHangs) {
+    Ship& other = AddKind("Kestrel", At(0, 0, 0, Ground + 300));
+    other.SetPhysicsEnabled(false);
+    const std::string name = "Kestrel" + std::to_string(count);
+    auto& ship = AddKind<OwnShip>("Kestrel", At(0, 0, 0, Ground + 20'000));
+    Order(ship, "'Follow', {'Target' => '" + name + "', 'Displacement' => vector(250,0,-500)}");
+    FlyAt(GetParam(), 120, [&] { return ship.altitude > 2000 || ship.GetSpeed() > 1; });
+    FlyAt(GetParam(), 10, [] { return true; });
+    constexpr float far = 4000;
+    EXPECT_LT(ship.altitude, 2000);
+    EXPECT_GT(ship.altitude + ToWorld(ship.GetOrientation(), {0, 0, far}).DotWith(ship.GetLocalUp()), 0);
+}
+
 // One who isn't in his place yet comes along, and then stays beside the leader.
 TEST_P(WaysDown, LeadWholeWings) {
     const N5mVector place{-45, 0, 0};
