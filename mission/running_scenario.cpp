@@ -59,6 +59,7 @@ bool RunningScenario::LeadPlayerOn() {
         game.playerShip->GetAI().SaveTasks(); // he comes to rest there
     }
     PutAtPlace(*player, {*location, host ? host->CentrePosition() : jump.position, !host && jump.onGround});
+    player->Hovers = !jump.onGround; // until he flies on
     if (jump.onGround)
         player->LinearVelocity = player->AngularVelocity = {};
     game.requests.gate.clear(); // the one in which he was

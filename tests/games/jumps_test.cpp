@@ -115,6 +115,12 @@ TEST(Jumps, TakeAlongWhatScriptsAskOfTheNextPlace) {
             Game().vm->RunString("scenario.jump('Terna', vector(0, 0, 9000000));");
             arrive();
             EXPECT_NE(Ask("p.ai.order"), "LandOnObject") << "nor does he land there";
+            Game().vm->RunString("scenario.jump('Terna', scenario.bases[0], true);");
+            arrive();
+            EXPECT_EQ(Ask("p.landed"), "1");
+            Game().vm->RunString("scenario.jump('Terna', p.position * 1.001);");
+            arrive();
+            EXPECT_LT(MyShip().GetSpeed(), 1) << "he would fall until he has found the throttle";
             EXPECT_EQ(boxes.said, "");
         }),
         0);
