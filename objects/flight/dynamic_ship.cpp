@@ -346,13 +346,15 @@ void DynamicShip::Update() {
     powerDropFactor = powerDropTimer <= 0 ? 1 : std::max(0.0f, powerDropFactor - powerDropRate * time);
 }
 
-// Or lands. By the simulator's rules only wings carry a ship.
+// Or lands. A tap on the throttle is no flight, and by the simulator's rules only wings carry a ship.
 bool DynamicShip::FliesOn() const {
-    constexpr float idle = 0.1f, low = 50, carrying = 200; // of the throttle, metres, metres per second
-    const bool isPushed =
-        engines[FwdPlanetary].GetThrustFraction() > idle || engines[FwdOrbital].GetThrustFraction() > idle;
-    return (engines[EngineDown].request && GetLandingHeight() < low) ||
-           (isPushed && (physicsMode == PhysicsMode::Arcade || !HasWeight() || GetSpeed() > carrying));
+    constexpr float low = 50, carrying = 200; // metres, metres per second
+    const float thrust =
+        engines[FwdPlanetary].GetThrustFraction() + 10 * engines[FwdOrbital].GetThrustFraction();
+    const bool lands = engines[EngineDown].request && GetLandingHeight() < low;
+    if (physicsMode == PhysicsMode::Arcade)
+        return lands || thrust > 0.5f;
+    return lands || (thrust > 0.02f && (!HasWeight() || GetSpeed() > carrying));
 }
 
 bool DynamicShip::UpdateControls(float time) {

@@ -241,6 +241,22 @@ TEST_F(RockWarnings, NobodyFallsWhoseFreighterHardlyMoves) {
     EXPECT_GT(pilot.altitude, 950);
 }
 
+TEST_F(RockWarnings, NobodyFallsWhoOnlyTapsTheThrottleOrIsStopped) {
+    for (const bool taps : {true, false}) {
+        TurningShip& pilot = BoardAbove(500, 0, taps ? 0 : 180);
+        Fly(0.05f);
+        pilot.Stop(); // as scripts do before a film
+        pilot.RequestEngine(FwdPlanetary, taps);
+        for (float time = 0; time < 30; time += 0.05f) {
+            Fly(0.05f);
+            if (taps && time > 1)
+                for (const int channel : {FwdPlanetary, RevPlanetary})
+                    pilot.RequestEngine(channel, channel == RevPlanetary);
+        }
+        EXPECT_GT(pilot.altitude, 400) << taps;
+    }
+}
+
 // Nothing brakes that over a moon.
 TEST_F(RockWarnings, NobodyTurnsOnWhoHasBeenFlownSomewhere) {
     SetGlobalPhysicsMode(PhysicsMode::Simulator);
