@@ -346,7 +346,8 @@ void DynamicShip::Update() {
     powerDropFactor = powerDropTimer <= 0 ? 1 : std::max(0.0f, powerDropFactor - powerDropRate * time);
 }
 
-// Or lands. A tap on the throttle is no flight, and by the simulator's rules only wings carry a ship.
+// Or lands. A tap on the throttle is no flight. By the simulator's rules only wings carry a ship, and in
+// space each engine leads away.
 bool DynamicShip::FliesOn() const {
     constexpr float low = 50, carrying = 200; // metres, metres per second
     const float thrust =
@@ -354,7 +355,8 @@ bool DynamicShip::FliesOn() const {
     const bool lands = engines[EngineDown].request && GetLandingHeight() < low;
     if (physicsMode == PhysicsMode::Arcade)
         return lands || thrust > 0.5f;
-    return lands || (thrust > 0.02f && (!HasWeight() || GetSpeed() > carrying));
+    return lands || (thrust > 0.02f && (!HasWeight() || GetSpeed() > carrying)) ||
+           (environment.gravity == N5mVector() && std::ranges::any_of(engines, &Engine::request));
 }
 
 bool DynamicShip::UpdateControls(float time) {

@@ -257,6 +257,19 @@ TEST_F(RockWarnings, NobodyFallsWhoOnlyTapsTheThrottleOrIsStopped) {
     }
 }
 
+// The simulator's ships would go back at a crawl there.
+TEST_F(RockWarnings, NobodyHangsInSpaceWhoseEnginesWork) {
+    SetGlobalPhysicsMode(PhysicsMode::Simulator);
+    for (const int channel : {RevPlanetary, EngineLeft}) {
+        TurningShip& pilot = Board("Ship Kestrel");
+        pilot.hovers = true;
+        pilot.RequestEngine(channel, true);
+        for (float time = 0; time < 10; time += 0.05f)
+            Fly(0.05f);
+        EXPECT_GT(pilot.GetSpeed(), channel == RevPlanetary ? 100 : 12);
+    }
+}
+
 // Nothing brakes that over a moon.
 TEST_F(RockWarnings, NobodyTurnsOnWhoHasBeenFlownSomewhere) {
     SetGlobalPhysicsMode(PhysicsMode::Simulator);
@@ -322,6 +335,7 @@ TEST_F(RockWarnings, NobodyFallsWhoHasGoneDownALittle) {
     for (const PhysicsMode mode : {PhysicsMode::Arcade, PhysicsMode::Simulator}) {
         SetGlobalPhysicsMode(mode);
         TurningShip& pilot = BoardAbove(500, 0, 0);
+        Fly(0.05f); // it knows its weight from then on
         pilot.hovers = true;
         pilot.RequestEngine(EngineDown, true);
         for (float time = 0; time < 20; time += 0.05f) {
