@@ -390,6 +390,7 @@ void ShipTarn::Repair() {
     if (std::exchange(destroyed, false)) { // nothing drives him on that did so before his end
         GetAI().CancelAllTasks();
         Stop();
+        hovers = !HasCollidable();
         sight.Centre(); // nor turns him
         HeedHandsAnew();
     }

@@ -26,7 +26,6 @@ void Ship::Stop() {
     if (!IsLoaded())
         return;
     StandStill();
-    hovers = !HasCollidable();
     for (int channel = 0; channel < EngineChannelCount; ++channel) {
         GetEngine(channel).current = 0;
         GetEngine(channel).followsCommanded = false;

@@ -347,7 +347,7 @@ void DynamicShip::Update() {
 }
 
 // Or lands. A tap on the throttle is no flight. By the simulator's rules only wings carry a ship, and in
-// space each engine leads away.
+// space each engine leads away; a fast ship there is one that somebody hunts.
 bool DynamicShip::FliesOn() const {
     constexpr float low = 50, carrying = 200; // metres, metres per second
     const float thrust =
@@ -356,7 +356,8 @@ bool DynamicShip::FliesOn() const {
     if (physicsMode == PhysicsMode::Arcade)
         return lands || thrust > 0.5f;
     return lands || (thrust > 0.02f && (!HasWeight() || GetSpeed() > carrying)) ||
-           (environment.gravity == N5mVector() && std::ranges::any_of(engines, &Engine::request));
+           (environment.gravity == N5mVector() &&
+            (GetSpeed() > carrying || std::ranges::any_of(engines, &Engine::request)));
 }
 
 bool DynamicShip::UpdateControls(float time) {

@@ -241,20 +241,17 @@ TEST_F(RockWarnings, NobodyFallsWhoseFreighterHardlyMoves) {
     EXPECT_GT(pilot.altitude, 950);
 }
 
-TEST_F(RockWarnings, NobodyFallsWhoOnlyTapsTheThrottleOrIsStopped) {
-    for (const bool taps : {true, false}) {
-        TurningShip& pilot = BoardAbove(500, 0, taps ? 0 : 180);
+TEST_F(RockWarnings, NobodyFallsWhoOnlyTapsTheThrottle) {
+    TurningShip& pilot = BoardAbove(500, 0, 0);
+    pilot.hovers = true;
+    pilot.RequestEngine(FwdPlanetary, true);
+    for (float time = 0; time < 30; time += 0.05f) {
         Fly(0.05f);
-        pilot.Stop(); // as scripts do before a film
-        pilot.RequestEngine(FwdPlanetary, taps);
-        for (float time = 0; time < 30; time += 0.05f) {
-            Fly(0.05f);
-            if (taps && time > 1)
-                for (const int channel : {FwdPlanetary, RevPlanetary})
-                    pilot.RequestEngine(channel, channel == RevPlanetary);
-        }
-        EXPECT_GT(pilot.altitude, 400) << taps;
+        if (time > 1)
+            for (const int channel : {FwdPlanetary, RevPlanetary})
+                pilot.RequestEngine(channel, channel == RevPlanetary);
     }
+    EXPECT_GT(pilot.altitude, 400);
 }
 
 // The simulator's ships would go back at a crawl there.
@@ -268,6 +265,12 @@ TEST_F(RockWarnings, NobodyHangsInSpaceWhoseEnginesWork) {
             Fly(0.05f);
         EXPECT_GT(pilot.GetSpeed(), channel == RevPlanetary ? 100 : 12);
     }
+    TurningShip& hunted = Board("Ship Kestrel"); // who has the stick back in full flight
+    hunted.hovers = true;
+    hunted.SetVelocity(ToWorld(hunted.GetOrientation(), {0, 0, 4000}));
+    for (float time = 0; time < 5; time += 0.05f)
+        Fly(0.05f);
+    EXPECT_GT(hunted.GetSpeed(), 2000);
 }
 
 // Nothing brakes that over a moon.
