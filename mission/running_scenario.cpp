@@ -59,9 +59,10 @@ bool RunningScenario::LeadPlayerOn() {
         game.playerShip->GetAI().SaveTasks(); // he comes to rest there
     }
     PutAtPlace(*player, {*location, host ? host->CentrePosition() : jump.position, !host && jump.onGround});
-    player->Hovers = !jump.onGround; // until he flies on
     if (jump.onGround)
         player->LinearVelocity = player->AngularVelocity = {};
+    else if (player->LinearVelocity.Length() < 1)
+        player->Hovers = true;  // or he would fall
     game.requests.gate.clear(); // the one in which he was
     game.ChangeLocation(jump.arriveIn);
     mission.RunErrands(jump);
