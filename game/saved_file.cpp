@@ -17,8 +17,8 @@ static std::string MakeSum(const ScriptCode& state) {
 
 std::string MakeStateSum(std::string_view file) { return MakeSum(ReadCompiledScript(file, 0).code); }
 
-// Ours take some hundred thousand bytes, and each ship nine thousand more. A stranger's may be larger than the
-// memory: read from a text, each byte takes up to a hundred.
+// Ours take some hundred thousand bytes, and each ship nine thousand more. A stranger's may be larger than
+// the memory: read from a text, each byte takes up to a hundred.
 static bool IsTooLarge(const std::string& path) {
     constexpr std::int64_t largest = 1 << 24;
     return File(path, "rb").Size() > largest;

@@ -46,5 +46,5 @@ struct SaveHeader {
     std::string missionName{}, userComment{};
 };
 
-std::string WriteSaveHeader(const SaveHeader& header);           // a script
+std::string WriteSaveHeader(const SaveHeader& header);         // a script
 std::optional<SaveHeader> ReadSaveHeader(SavedValues& values); // nothing without a description
