@@ -33,7 +33,7 @@ std::optional<ScriptCode> ReadSavedState(const std::string& path) {
     try {
         CompiledScript state = ReadCompiledScript(file, 0);
         if (state.isLast || file.ends_with(MakeSum(state.code)))
-            return std::move(state.code);
+            return state.isLast ? ScriptCode() : std::move(state.code);
     } catch (const N5cException&) {
     }
     return {};

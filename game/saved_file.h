@@ -15,7 +15,7 @@
 std::string MakeStateSum(std::string_view file);
 
 // Nothing when the state can't be read or isn't what was saved. What somebody wrote as text, or compiled by
-// itself, has no sum; a text has no code, either.
+// itself, has no sum and gives no code: only a run tells what it does.
 std::optional<ScriptCode> ReadSavedState(const std::string& path);
 
 constexpr unsigned HeaderBlock = 1, PictureBlock = 2; // the state is the first

@@ -66,26 +66,32 @@ std::vector<SaveEntry> FindSaves(const std::string& folder, bool textSavesLast) 
     return saves;
 }
 
-// In the state an argument stands before its function, a value before its name, an object before its place.
+// In a statement an argument stands before its function, a value before its name, and a path from its end to
+// its start: LocationSystems[...]['Locations'][...]['Location']['Objects']['PlayerShip'].
 std::string FindObstacle(const std::string& path, const dmWorld* world) {
     const std::optional<ScriptCode> state = ReadSavedState(path);
     if (!state)
         return Localise("menu_game_damaged");
     const auto count = static_cast<std::uint32_t>(state->size());
-    std::string last, before, type; // what an object is comes first: its parts may be of others
+    std::vector<std::string_view> texts;
     for (std::uint32_t at = 0; at < count; at += ScriptInstructionSize(state->data(), count, at)) {
         const auto word = static_cast<ScriptWord>((*state)[at]);
         if (word == ScriptWord::PushString)
-            before = std::exchange(last, TextAt(*state, at));
-        else if (word == ScriptWord::LoadVar && last == "include_once" && !FileExists(before))
-            return FillIn(Localise("menu_game_without_mission"), before);
-        else if (word == ScriptWord::DeclareVar && last == "Model" && type.empty())
-            type = before;
-        else if (word == ScriptWord::Assign)
-            type.clear();
-        if (world && before == "PlayerShip" && last == "Objects" && !type.empty() &&
-            !world->FindEquipment(type))
-            return FillIn(Localise("menu_game_without_type"), type);
+            texts.push_back(TextAt(*state, at));
+        const auto end = texts.end();
+        if (word == ScriptWord::LoadVar && texts.size() > 1 && end[-1] == "include_once" &&
+            !FileExists(end[-2]))
+            return FillIn(Localise("menu_game_without_mission"), end[-2]);
+        if (word != ScriptWord::Assign)
+            continue;
+        if (world && texts.size() > 7 && end[-7] == "PlayerShip") {
+            if (!world->FindLocation(end[-4]))
+                return Localise("menu_game_without_ship");
+            const auto model = std::find(texts.begin() + 1, end, "Model"); // its parts may have others
+            if (model != end && !world->FindEquipment(model[-1]))
+                return FillIn(Localise("menu_game_without_type"), model[-1]);
+        }
+        texts.clear();
     }
     return {};
 }

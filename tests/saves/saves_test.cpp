@@ -561,7 +561,8 @@ TEST(Saves, ThatCannotGoOnSayWhy) {
                   std::string elsewhere = whole;
                   elsewhere[whole.find("Latitude") + 26] ^= 1; // degrees
                   WriteWholeFile(pilot.SaveNamed("Elsewhere"), elsewhere);
-                  CompileScriptToFile("include_once('Missions/Gone.n5c');", pilot.SaveNamed("Orphan"), 0);
+                  const std::string orphan = CompileScriptBlock("include_once('Missions/Gone.n5c');", "", 0);
+                  WriteWholeFile(pilot.SaveNamed("Orphan"), orphan + MakeStateSum(orphan));
                   CompileScriptToFile("x = 1;", pilot.SaveNamed("Empty"), 0);
                   const std::pair<const char*, const char*> cases[] = {{"Cut", "is damaged"},
                                                                        {"Short", "is damaged"},
@@ -592,9 +593,10 @@ TEST(Saves, ThatCannotGoOnSayWhy) {
                   boxes.said.clear();
                   pilot.Load(pilot.SaveNamed("Whole")); // the way is still open
                   pilot.WaitForGame();
-                  CompileScriptToFile("include('Missions/First.n5c');" // a place elsewhere has gone
-                                      "LocationSystems['Gone']['Locations']['Home'] = {};",
-                                      pilot.SaveNamed("Homeless"), CompileWithDebugLines);
+                  CompileScriptToFile(
+                      "include('Missions/First.n5c'); if (0) include_once('Missions/Gone.n5c');"
+                      "LocationSystems['Gone']['Locations']['Home'] = {};", // elsewhere
+                      pilot.SaveNamed("Homeless"), CompileWithDebugLines);
                   pilot.Load(pilot.SaveNamed("Homeless"));
                   pilot.WaitForGame();
               }),
@@ -615,8 +617,9 @@ TEST(Saves, ThatCannotBePlayedEndNoGame) {
         const std::string file = pilot.SaveNamed("QuickSave"), whole = ReadWholeFile(file).value_or("");
         std::string damaged = whole;
         damaged[damaged.find("Latitude") + 26] ^= 1; // degrees
-        N5String& type = game.world->FindObject("PlayerShip")->typeRecord->Name;
-        const N5String itsName = type;
+        const dmLocationObject& ship = *game.world->FindObject("PlayerShip");
+        N5String &type = ship.typeRecord->Name, &place = ship.location->Name;
+        const N5String itsName = type, here = place;
         const struct {
             std::string complaint;
             std::function<void(bool on)> spoil;
@@ -627,6 +630,7 @@ TEST(Saves, ThatCannotBePlayedEndNoGame) {
                  on ? DeleteFile("mine.n5c") : WriteWholeFile("mine.n5c", "function mine() {}");
              }},
             {"any more: " + std::string(itsName), [&](bool on) { type = on ? "Another" : itsName; }},
+            {"can't go on: its mission", [&](bool on) { place = on ? "Elsewhere" : here; }},
         };
         const dmWorld* const world = game.world.get();
         for (const auto& [complaint, spoil] : cases) {
