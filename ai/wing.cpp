@@ -279,7 +279,8 @@ void Wing::KeepMembersBusy() {
             ReportInactive(i);
         else if (patience > 1)
             --patience;
-        else if (i > 0 && leadersTasks > 0 && !(leaderIsFree && ship->IsPlayer())) // he looks out himself
+        else if (i > 0 && leadersTasks > 0 && ship->IsSystemWorking(AutopilotSystem) &&
+                 !(leaderIsFree && ship->IsPlayer())) // he looks out himself
             CopyLeadersTasks(i);
     }
 }

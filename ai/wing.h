@@ -63,8 +63,7 @@ private:
     struct Member {
         WeakReference<dmShip> record; // of a free place: none
         LiveObjectPointer ship;
-        int patience =
-            0; // frames until one that nobody gives a task does what the leader does; 0: it has one
+        int patience = 0; // frames until it does what the leader does; 0: it has a task
     };
 
     int IndexOf(const dmShip& record) const;

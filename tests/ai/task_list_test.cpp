@@ -246,6 +246,26 @@ TEST_F(TaskList, TellsOnceThatThePlayerIsFreeOfHisWing) {
     EXPECT_EQ(TakeEvents(), "WingShipInactive ");
 }
 
+// A broken autopilot was given the leader's tasks again and again, and held the ship each time.
+TEST_F(TaskList, LetsThePlayerFlyBesideALeaderWhomHisAutopilotCantFollow) {
+    Ship& leader = AddPilot("leader", At(0, 0, 0), "'Fly', {'Point' => vector(0,7000000,900000)}");
+    Guest& guest = AddPilot<Guest>("guest", At(300, 0, 0));
+    guest.SetSystemDamaged(AutopilotSystem, true);
+    Wing wing(game, 0);
+    wing.Add(*leader.GetShipRecord());
+    wing.Add(*guest.GetShipRecord());
+    guest.RequestEngine(FwdPlanetary, true);
+    const auto goesOn = [&] {
+        wing.Update(game.clock.frameTime);
+        return true;
+    };
+    FlyAt(20, 10, goesOn);
+    EXPECT_GT(guest.GetSpeed(), 100);
+    guest.SetSystemDamaged(AutopilotSystem, false);
+    FlyAt(20, 1, goesOn);
+    EXPECT_EQ(GetTasks(guest), "Fly ");
+}
+
 // Nothing of it is loaded where he stops.
 TEST_F(TaskList, EndsBesideWhatIsSeenOnlyFromNearBy) {
     dmLocationObject& record = *place.AddObject(std::make_unique<dmLandscapeObject>());
