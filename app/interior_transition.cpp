@@ -21,6 +21,8 @@
 #include "world/station_info.h"
 #include "world/world.h"
 
+#include <algorithm>
+
 // The way between the rooms of a station and the space around it.
 
 namespace {
@@ -28,12 +30,9 @@ namespace {
 // Ships that a script sent on their way for the player to see.
 bool IsTemporary(const dmLocationObject& record) {
     const auto* ship = dynamic_cast<const dmShip*>(&record);
-    if (!ship)
-        return false;
-    for (const dmShip::AI_Element& task : ship->AI)
-        if (task.Type == "TempShip" || task.Type == "Leave")
-            return true;
-    return false;
+    return ship && std::ranges::any_of(ship->AI, [](const dmShipTask& task) {
+               return task.Type == "TempShip" || task.Type == "Leave";
+           });
 }
 
 std::vector<dmLocationObject*> FindTemporaryShips(const dmWorld& world) {
@@ -91,7 +90,8 @@ void GameApp::CollectLocationObjects() {
     if (!world || !scenario)
         return;
     for (dmLocationObject* record : FindTemporaryShips(*world))
-        scenario->RemoveObject(*record, false);
+        if (record->Name != playerObjectName)
+            scenario->RemoveObject(*record, false);
 }
 
 void GameApp::LeaveSpaceScene() {

@@ -121,6 +121,9 @@ TEST(Jumps, TakeAlongWhatScriptsAskOfTheNextPlace) {
             Game().vm->RunString("scenario.jump('Terna', p.position * 1.001);");
             arrive();
             EXPECT_LT(MyShip().GetSpeed(), 1) << "he would fall until he has found the throttle";
+            Game().vm->RunString("p.leave(); scenario.jump('Shards', vector(0, 0, 50000));");
+            arrive();
+            EXPECT_EQ(Ask("p.ai.order"), "Leave") << "others who leave are gone with the place";
             EXPECT_EQ(boxes.said, "");
         }),
         0);
