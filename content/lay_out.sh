@@ -6,4 +6,4 @@ shopt -s extglob
 players='Keys.ini|Profiles|Settings.ini'
 mkdir -p "$2"
 cp -r "$1"/!($players) "$2"
-[ -e "$2/Settings.ini" ] || cp -r "$1"/@($players) "$2" # the settings come last: then it is done
+[ -e "$2/Settings.ini" ] || [ -e "$2/Profiles" ] || cp -r "$1"/@($players) "$2"
