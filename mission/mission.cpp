@@ -80,14 +80,15 @@ void Mission::Update(float time) {
     KeepFilming();
 }
 
-// To a point of the place that he leaves: it would mean another one there.
-static bool LosesCourse(const Ship& player, const std::string& next) {
-    const dmShip& record = *player.GetShipRecord();
+// To points of the place that he leaves: they would mean others there.
+static bool LosesCourse(const dmShip& player, const std::string& next) {
     const auto leadsToPoint = [](const dmShipTask& task) {
         const N5cHandle& to = task.Parameters;
-        return to && to.HasMember("Point") && !to.HasMember("Target") && !to.HasMember("Location");
+        return to && !to.HasMember("Target") && !to.HasMember("Location") &&
+               (to.HasMember("Point") || to.HasMember("Points") || to.HasMember("Tasks"));
     };
-    return record.location->Name != next && std::ranges::any_of(record.AI, leadsToPoint);
+    const auto leads = [&](const auto& orders) { return std::ranges::any_of(orders, leadsToPoint); };
+    return player.location->Name != next && (leads(player.AI) || std::ranges::any_of(player.AIQueue, leads));
 }
 
 void Mission::SendPlayer(PlayerJump jump) {
@@ -98,10 +99,12 @@ void Mission::SendPlayer(PlayerJump jump) {
     }
     pendingJump = std::move(jump);
     // What he was doing would take him out of the dock again. What a script orders from now on is done there.
-    if (game.playerShip && game.world && pendingJump->FindHost(*game.world))
-        game.playerShip->GetAI().CancelAllTasks();
-    else if (game.playerShip && LosesCourse(*game.playerShip, pendingJump->location))
-        game.playerShip->GetAI().EndTasks();
+    dmShip* const player = game.playerShip ? game.playerShip->GetShipRecord() : nullptr;
+    const bool docks = game.world && pendingJump->FindHost(*game.world);
+    if (player && (docks || LosesCourse(*player, pendingJump->location))) {
+        player->AIQueue.Clear();
+        docks ? game.playerShip->GetAI().CancelAllTasks() : game.playerShip->GetAI().EndTasks();
+    }
     KeepFilming();
 }
 

@@ -115,10 +115,7 @@ void LeaveForGood(dmShip& record) {
     constexpr int mostUrgent = 10;
     dmShipTask leave{"Leave", N5cHandle::New<N5cTable>()};
     leave.Parameters.Member("Priority").Set(mostUrgent);
-    TaskList tasks;
-    tasks.Add({"AvoidCollision", {}});
-    tasks.Add(leave);
-    Give(record, std::move(tasks));
+    Give(record, MakeTaskList(leave));
 }
 
 N5cHandle MakePilotValue(Record& record) {

@@ -115,6 +115,11 @@ TEST(Jumps, TakeAlongWhatScriptsAskOfTheNextPlace) {
             Game().vm->RunString("scenario.jump('Terna', vector(0, 0, 9000000));");
             arrive();
             EXPECT_NE(Ask("p.ai.order"), "LandOnObject") << "nor does he land there";
+            Game().vm->RunString("p.ai.setTask('FlyPath', {vector(0, 0, 0)}); p.ai.enqueueTask('Fly', "
+                                 "vector(0, 0, 0)); scenario.jump('Shards', vector(0, 0, 50000));");
+            arrive();
+            player.WaitUntil([] { return Ask("p.ai.order") != "Stop"; });
+            EXPECT_EQ(Ask("p.ai.order"), "") << "those points were of the last place";
             Game().vm->RunString("scenario.jump('Terna', scenario.bases[0], true);");
             arrive();
             EXPECT_EQ(Ask("p.landed"), "1");
