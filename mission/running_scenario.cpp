@@ -26,6 +26,7 @@ void RunningScenario::OnWorldChange() {
 }
 
 void RunningScenario::LeaveLocation() {
+    pager.EndWarning();
     mission.characters->EndConferences();
     mission.objects.Save();
 }

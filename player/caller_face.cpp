@@ -51,12 +51,10 @@ void CallerFace::Render(float time) {
             const RenderTargetScope dark(*last);
             DevClear(ClearTarget, 0);
         }
-        if (model.IsEmpty())
-            hologram.reset();
         return;
     }
     if (model.IsEmpty())
-        return;
+        return hologram.reset();
     if (!std::exchange(isReady, true)) {
         head.Render(0);
         return;

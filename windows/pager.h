@@ -29,6 +29,7 @@ public:
     void Warn(std::string_view text);         // of a danger, which is seen for some seconds
     void AddToHistory(std::string_view text); // without showing it
     void ShowAgain() { quiet = 0; }
+    void EndWarning() { danger = {}; }
     void MakeRoom();     // the next message is seen at once, whatever waits: that stands in the history
     bool visible = true; // the player can put it away
 

@@ -79,11 +79,13 @@ TEST(Jumps, TakeAlongWhatScriptsAskOfTheNextPlace) {
                 player.Wait(5);
             };
             Boxes boxes;
+            Game().scenario->pager.Warn("Crash ahead");
             Game().vm->RunString("scenario.jump('Shards', vector(0, 0, 50000)); "
                                  "scenario.playerArmourCoef = 7; scenario.jump('Terna', vector(0, 0, 0), "
                                  "false, 0, 'Harbour'); scenario.enterInteriorRoom('Nowhere'); "
                                  "scenario.enterInteriorRoom('Bar');");
             arrive();
+            EXPECT_EQ(Game().scenario->pager.GetDanger().text, "") << "it was at the last place";
             EXPECT_EQ(Ask("scenario.playerArmourCoef"), "7");
             EXPECT_EQ(Ask("scenario.room.name"), "Bar");
             EXPECT_NE(std::exchange(boxes.said, {}), "") << "there is no such room";
