@@ -4,7 +4,6 @@
 #include "engine/render/device.h"
 #include "engine/render/material.h"
 #include "engine/render/render_target_scope.h"
-#include "engine/render/texture_loading.h"
 
 namespace {
 
@@ -52,10 +51,8 @@ N5mMatrix Enlarge(N5mMatrix projection, const N5wPoint& cursor) {
 } // namespace
 
 RoomTextures::RoomTextures()
-    : before(
-          SetThreadTextureOptions(TextureQualityFull | TextureFullChain |
-                                  (DevGetVideoMemory() < 200u << 20 ? std::uint32_t(TextureKeepDXT) : 0))) {}
-RoomTextures::~RoomTextures() { SetThreadTextureOptions(before); }
+    : TextureOptionsScope(TextureQualityFull | TextureFullChain |
+                          (DevGetVideoMemory() < 200u << 20 ? std::uint32_t(TextureKeepDXT) : 0)) {}
 
 void SetPickNumber(DWORD number) {
     DevGetDevice()->SetRenderState(D3DRS_TEXTUREFACTOR, number | ~NumberMask);

@@ -3,20 +3,14 @@
 #include "engine/gui/window.h"
 #include "engine/render/node.h"
 #include "engine/render/render_targets.h"
+#include "engine/render/texture_loading.h"
 #include "platform/graphics/held.h"
 
 #include <functional>
 
 // How the models of a room are loaded: in full colours, or compressed where the card has little memory.
-class RoomTextures {
-public:
+struct RoomTextures : TextureOptionsScope {
     RoomTextures();
-    ~RoomTextures();
-    RoomTextures(const RoomTextures&) = delete;
-    RoomTextures& operator=(const RoomTextures&) = delete;
-
-private:
-    const std::uint32_t before;
 };
 
 // Finds out what is under the cursor: everything is drawn into a few pixels there, each thing in a colour of

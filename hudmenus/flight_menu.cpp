@@ -91,7 +91,7 @@ struct FlightMenu::Windows {
 FlightMenu::FlightMenu(RunningGame& game)
     : game(game) {
     const DeviceScope scope("Hud");
-    const std::uint32_t before = SetThreadTextureOptions(TextureQualityFull | TextureOneLevel);
+    const TextureOptionsScope fullColour(TextureQualityFull | TextureOneLevel);
     MenuLayout layout("System", HudMenuFile, MenuLayout::LikeOurOwn);
     cursor = std::make_unique<N5wgCursor>(kit.GetTexture(layout.GetText("Cursor_texture")),
                                           layout.GetNumber("Cursor_", "len_x"),
@@ -100,7 +100,6 @@ FlightMenu::FlightMenu(RunningGame& game)
     kit.root = new Root(*this);
     system->AddChildUnparented(kit.root);
     windows = std::make_unique<Windows>(*this);
-    SetThreadTextureOptions(before);
 }
 
 FlightMenu::~FlightMenu() = default;

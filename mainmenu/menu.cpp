@@ -54,17 +54,6 @@ private:
 
 namespace {
 
-// The menu's pictures are small and seen closely: they keep all their colours.
-class FullColourTextures {
-public:
-    FullColourTextures()
-        : before(SetThreadTextureOptions(TextureQualityFull | TextureOneLevel)) {}
-    ~FullColourTextures() { SetThreadTextureOptions(before); }
-
-private:
-    const std::uint32_t before;
-};
-
 GammaTable MakeLinearGamma(float exponent) {
     GammaTable table;
     for (int i = 0; i < 256; ++i)
@@ -79,7 +68,8 @@ Menu::Menu(RunningGame& game, MenuStart start, const char* message)
     : game(game)
     , overGame(start == MenuEscape)
     , kit(std::make_unique<MenuKit>()) {
-    const FullColourTextures fullColour;
+    // Its pictures are small and seen closely: they keep all their colours.
+    const TextureOptionsScope fullColour(TextureQualityFull | TextureOneLevel);
     const DeviceScope scope("Menu");
 
     MenuLayout layout("System");

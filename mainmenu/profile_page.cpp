@@ -148,9 +148,7 @@ std::string ProfilePage::GetTypedName() const {
     return text.substr(first, text.find_last_not_of(' ') + 1 - first);
 }
 
-bool ProfilePage::HasJustTyped() const {
-    return IsProfileName(GetTypedName()) && GetTypedName() != nameLeft;
-}
+bool ProfilePage::HasJustTyped() const { return IsProfileName(GetTypedName()) && GetTypedName() != nameLeft; }
 
 bool ProfilePage::HasNewName() const { return HasJustTyped() && FindRow(GetTypedName()) < 0; }
 

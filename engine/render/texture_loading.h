@@ -35,6 +35,19 @@ std::uint32_t GetThreadMipMode();
 // The code becomes the one that the thread wants instead; gives its texture format bit.
 std::uint32_t GetThreadTargetFormat(std::uint32_t& code);
 
+// The thread has other options as long as it lives.
+class TextureOptionsScope {
+public:
+    explicit TextureOptionsScope(std::uint32_t options)
+        : before(SetThreadTextureOptions(options)) {}
+    ~TextureOptionsScope() { SetThreadTextureOptions(before); }
+    TextureOptionsScope(const TextureOptionsScope&) = delete;
+    TextureOptionsScope& operator=(const TextureOptionsScope&) = delete;
+
+private:
+    const std::uint32_t before;
+};
+
 // ---- Loading. All give null on failure; the load log says why. DevReleaseTexture releases them.
 //
 // `code` is an ImageCode; 0 keeps the file's. The thread's settings come after it: they decide what the
