@@ -56,7 +56,7 @@ struct dmShipState {
     bool RelaxedNoFuel = false;
     bool OverridePhysics = false;
     bool Physics = true; // off: it stays where it is put
-    bool Hovers = false; // since it took off
+    bool Hovers = false; // until its pilot flies on
     float BoosterCharge = 1;
     int Disguise = 0;
     bool Hidden = false;

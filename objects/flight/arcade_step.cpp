@@ -240,9 +240,7 @@ void DynamicShip::ArcadeStep::Stall() {
     ship.stallAmount = 0;
     if (movesVertically || ship.hovers)
         return;
-    const float thrust =
-        ship.engines[FwdPlanetary].GetThrustFraction() + 10 * ship.engines[FwdOrbital].GetThrustFraction();
-    const float idle = 1 - std::min(thrust * 10, 1.0f);
+    const float idle = 1 - std::min(ship.GetForwardThrust() * 10, 1.0f);
     if (idle < 0.99f)
         ship.driftVelocity = WithLength(space.gravity, ship.driftVelocity.Length() * Keep(0.9f, 20, time));
     if (ship.driftVelocity == N5mVector())

@@ -350,14 +350,13 @@ void DynamicShip::Update() {
 // space each engine leads away; a fast ship there is one that somebody hunts.
 bool DynamicShip::FliesOn() const {
     constexpr float low = 50, carrying = 200; // metres, metres per second
-    const float thrust =
-        engines[FwdPlanetary].GetThrustFraction() + 10 * engines[FwdOrbital].GetThrustFraction();
     const bool lands = engines[EngineDown].request && GetLandingHeight() < low;
     if (physicsMode == PhysicsMode::Arcade)
-        return lands || thrust > 0.5f;
-    return lands || (thrust > 0.02f && (!HasWeight() || GetSpeed() > carrying)) ||
-           (environment.gravity == N5mVector() &&
-            (GetSpeed() > carrying || std::ranges::any_of(engines, &Engine::request)));
+        return lands || GetForwardThrust() > 0.5f;
+    const bool isPushed = GetForwardThrust() > 0.02f, isFast = GetSpeed() > carrying;
+    if (environment.gravity != N5mVector())
+        return lands || (isPushed && isFast);
+    return isPushed || isFast || std::ranges::any_of(engines, &Engine::request);
 }
 
 bool DynamicShip::UpdateControls(float time) {

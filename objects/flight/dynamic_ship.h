@@ -202,6 +202,9 @@ private:
     float GetPlanetarySpeed(float engine, float afterburner) const; // in the arcade mode
     void ForgetSpeeds();                                            // of the arcade mode
     void EndSprint();
+    float GetForwardThrust() const {
+        return engines[FwdPlanetary].GetThrustFraction() + 10 * engines[FwdOrbital].GetThrustFraction();
+    }
     bool FliesOn() const;
     // What a push takes from what the ship does without its engines, and from the engines' speeds.
     N5mVector StopFall(const N5mVector& push);

@@ -242,16 +242,22 @@ TEST_F(RockWarnings, NobodyFallsWhoseFreighterHardlyMoves) {
 }
 
 TEST_F(RockWarnings, NobodyFallsWhoOnlyTapsTheThrottle) {
-    TurningShip& pilot = BoardAbove(500, 0, 0);
-    pilot.hovers = true;
-    pilot.RequestEngine(FwdPlanetary, true);
-    for (float time = 0; time < 30; time += 0.05f) {
-        Fly(0.05f);
-        if (time > 1)
-            for (const int channel : {FwdPlanetary, RevPlanetary})
-                pilot.RequestEngine(channel, channel == RevPlanetary);
+    SetGlobalPhysicsFlags(0); // nothing brakes the fall
+    for (const auto& [mode, height] :
+         {std::pair(PhysicsMode::Arcade, 500.0f), {PhysicsMode::Simulator, 88'000.0f}}) { // hardly any weight
+        SetGlobalPhysicsMode(mode);
+        TurningShip& pilot = BoardAbove(height, 0, 0);
+        Fly(0.05f); // it knows its weight from then on
+        pilot.hovers = true;
+        pilot.RequestEngine(FwdPlanetary, true);
+        for (float time = 0; time < 30; time += 0.05f) {
+            Fly(0.05f);
+            if (time > 1)
+                for (const int channel : {FwdPlanetary, RevPlanetary})
+                    pilot.RequestEngine(channel, channel == RevPlanetary && time < 3);
+        }
+        EXPECT_GT(pilot.altitude, height - 100);
     }
-    EXPECT_GT(pilot.altitude, 400);
 }
 
 // The simulator's ships would go back at a crawl there.
