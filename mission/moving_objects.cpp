@@ -83,7 +83,8 @@ void LiveObjects::Release(dmLocationObject& record) {
 }
 
 void LiveObjects::Relocate(dmLocationObject& record, const Destination& destination) {
-    if (IsForeign(record))
+    const LiveObject* const object = FindObjectByDescription(record);
+    if (IsForeign(record) || (object && !object->IsWhole())) // a wreck takes its record with it
         return;
     Release(record);
     PutAtPlace(record, destination);

@@ -72,10 +72,7 @@ ScriptResult SetTask(ObjectReference& owner, N5cList& list, N5cHandle& result) {
         return EnqueueTask(owner, list, result);
     const dmShipTask task = MakePilotTask(list);
     record.AIQueue.Clear();
-    if (task.Type == "Leave")
-        LeaveForGood(record);
-    else
-        Give(record, MakeTaskList(task));
+    task.Type == "Leave" ? LeaveForGood(record) : Give(record, MakeTaskList(task));
     return ScriptResult::Success;
 }
 
