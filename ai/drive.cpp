@@ -60,14 +60,13 @@ N5mVector LeaveRoomForEye(const Ship& ship, const N5mVector& heading) {
 }
 
 // The least height near an aim that lies lower: who kept above it would hang over his aim for ever.
-float ComeDownTo(const Ship& ship, const TVector<double>& aim, float minimumHeight) {
-    constexpr float glide = 4; // metres ahead for each one down
+float ComeDownTo(const Ship& ship, const TVector<double>& aim, const Arrival& arrival) {
+    constexpr float glide = 4, over = 200; // metres ahead for each one down; metres, where it lies in a hill
     TarnLocation* const place = ship.game.starSystem.get();
-    const float distance = (aim - ship.GetPosition()).ToFloat().Length();
-    if (!place || distance >= glide * minimumHeight)
-        return minimumHeight;
-    const float height = std::max(place->SurfaceDistance(aim, nullptr), 0.0f);
-    return std::min(minimumHeight, height + distance / glide);
+    const float distance = (aim - ship.GetPosition()).ToFloat().Length(), usual = arrival.minimumHeight,
+                height = place && distance < glide * usual ? place->SurfaceDistance(aim, nullptr) : usual,
+                inHill = arrival.speed < 0 || height < -arrival.radius ? over : 0;
+    return std::min(usual, (height > 0 ? height : inHill) + distance / glide);
 }
 
 // Metres per second. Among rocks one sees many a one only when one has turned away from another, and so it is
@@ -135,7 +134,7 @@ Drive::Course Drive::Head(const Route::Waypoint& next, const Arrival& arrival) {
     Ship& ship = GetShip();
     ship.preciseTurning = true;
     const float distance = (next.place - ship.GetPosition()).ToFloat().Length(),
-                minimumHeight = ComeDownTo(ship, next.place, arrival.minimumHeight);
+                minimumHeight = ComeDownTo(ship, next.place, arrival);
     TArray<TVector<double>> aims; // obstacles leave them free
     aims.Add(next.place);
     const AIShipTask::Way way =
