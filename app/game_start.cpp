@@ -39,7 +39,6 @@
 #include "scriptapi/scenario_value.h"
 #include "ships/ship_docking.h"
 #include "universe/hyperjump_tunnel.h"
-#include "universe/sky.h"
 #include "windows/menu_kit.h"
 #include "world/location_system.h"
 #include "world/read_values.h"
@@ -258,8 +257,6 @@ void ShowFirstPlace(Start& start) {
     game.vm->RunString("var blur = 1;");
     ReturnToFilm(game);
     game.requests.finishInteriorTransition = true; // in the next frame, which ends the loading screen
-    game.UpdateLight();
-    game.sun->SetDirection(-game.light.sunDirection);
     game.EnterInteriorScene();
     game.playerShip->GetDocking().Load();
     game.playerShip->GetDocking().Step(0); // who was in a dock rests there from the first moment

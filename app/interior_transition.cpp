@@ -133,6 +133,8 @@ void GameApp::FinishInteriorTransition() {
 }
 
 void GameApp::EnterInteriorScene() {
+    UpdateLight(); // in which the ground below is painted
+    sun->SetDirection(light.TowardsSun());
     SettleObjects();
     if (innerObject && innerObject->IsRoomActive())
         return;

@@ -130,6 +130,25 @@ TEST_F(WholeGame, HearsTheOutsideOnlyWhereItIsSeen) {
     game->innerObject = nullptr;
 }
 
+// It would glitter for some seconds in that of the last place, whose sun may stand elsewhere.
+TEST_F(WholeGame, ShowsTheNextPlaceInItsOwnLight) {
+    struct Place : NotedLocation {
+        Place(GameApp& game, Log& log)
+            : NotedLocation(log)
+            , game(game) {}
+        void PrepareSurfaceAt(const TVector<double>&) override { light = game.light.sunDirection; }
+        GameApp& game;
+        N5mVector light;
+    };
+    game->sun = MakeSun("");
+    auto place = std::make_unique<Place>(*game, log);
+    place->sunLight.direction = {1, 0, 0};
+    const N5mVector& light = place->light;
+    game->starSystem = std::move(place);
+    game->EnterInteriorScene();
+    EXPECT_EQ(light.x, 1);
+}
+
 // The player flies on between them, perhaps into a neighbouring location: then the face begins again.
 TEST_F(WholeGame, ReflectsBothHalvesOfAFaceFromOneSpot) {
     struct Place : NotedLocation {
