@@ -288,7 +288,7 @@ bool ShipTarn::HasForceFeedback() const { return app.profile.useForceFeedback &&
 
 void ShipTarn::ShakeStick() {
     if (HasForceFeedback())
-        app.inputSystem->PlayForceFeedback(1, true, views.shake > 0.001f ? 0.2f * views.shake : 0);
+        app.inputSystem->PlayForceFeedback(1, views.shake > 0.001f, 0.2f * views.shake);
 }
 
 void ShipTarn::OnWeaponFired(Weapon& weapon) {

@@ -194,7 +194,7 @@ void N5InputSystem::StepShake() {
     shakeX = shakePhase ? -shakeX : x;
     shakeY = shakePhase ? y : -shakeY;
     shakePhase = !shakePhase;
-    if (!shaking || !shake)
+    if (!std::exchange(shaking, false) || !shake)
         return;
     shake->SetDirection(shakeX, shakeY);
     shake->Start();

@@ -39,7 +39,7 @@ public:
 
     bool HasController() const { return controller != nullptr; }
 
-    // Effect 0 is a single pulse; effect 1 shakes until it is switched off. The gain goes from 0 to 1.
+    // Effect 0 is a single pulse; effect 1 shakes while it is asked for in each frame. The gain: 0 to 1.
     void PlayForceFeedback(int effect, bool on, float gain);
 
 private:

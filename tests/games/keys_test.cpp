@@ -13,6 +13,7 @@
 #include "objects/multitarget_object.h"
 #include "objects/scenario.h"
 #include "people/phone.h"
+#include "platform/clock.h"
 #include "player/aimed_part.h"
 #include "ships/ship_docking.h"
 #include "ships/ship_parts.h"
@@ -653,6 +654,38 @@ TEST(Sticks, SteerTheShipAndItsTowers) {
                   EXPECT_TRUE(Pushes<EngineLeft>());
                   MoveStick(player, 0.01f, across);
                   EXPECT_FALSE(Pushes<EngineLeft>()) << "it has jumped over its middle";
+              }),
+              0);
+}
+
+TEST(Sticks, LieStillOnceNothingShakesTheShip) {
+    TestController controller;
+    EXPECT_EQ(PlayTarn([&](Player& player) {
+                  Pilot pilot(player);
+                  pilot.StartNewGame();
+                  Game().profile.primaryInput = 1;
+                  Game().profile.useForceFeedback = true;
+                  const auto wait = [&](double seconds) {
+                      for (const double start = ClockSeconds(); ClockSeconds() - start < seconds;)
+                          player.Wait();
+                  };
+                  const auto isShaken = [&] {
+                      wait(0.1);
+                      controller.forces.clear();
+                      wait(0.3);
+                      return !controller.forces.empty();
+                  };
+                  wait(2);
+                  EXPECT_FALSE(isShaken()) << "it would end the push of a rocket";
+                  MyShip().views.shake = 5;
+                  EXPECT_TRUE(isShaken());
+                  player.Press(Player::Escape);
+                  EXPECT_FALSE(isShaken()) << "in the menu";
+                  player.Press(Player::Escape);
+                  MyShip().views.shake = 5;
+                  player.Wait(2);
+                  MyShip().Explode();
+                  EXPECT_FALSE(isShaken()) << "beside a wreck";
               }),
               0);
 }

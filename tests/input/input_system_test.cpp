@@ -114,13 +114,12 @@ TEST_F(Devices, PushBack) {
     ASSERT_EQ(controller->forces.size(), 1u);
     EXPECT_EQ(controller->forces[0].gain, 5000);
 
-    system.PlayForceFeedback(1, true, 1);
     for (int i = 0; i < 3; ++i) {
+        system.PlayForceFeedback(1, true, 1);
         SleepMilliseconds(25);
         Read();
     }
-    system.PlayForceFeedback(1, false, 0);
-    SleepMilliseconds(25);
+    SleepMilliseconds(25); // nobody asks for it any more
     Read();
     ASSERT_EQ(controller->forces.size(), 4u);
     // Of two steps that follow each other one turns X back, the other Y.
