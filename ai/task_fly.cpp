@@ -38,8 +38,7 @@ public:
     void Load(const dmShip& record, std::uint32_t index) override {
         TaskFlyTo::Load(record, index);
         const N5cHandle parameters = record.AI[index].Parameters;
-        point = AdvPoint::ReadFromScript(parameters.HasMember("Point") ? parameters.Member("Point")
-                                                                       : N5cHandle());
+        point = AdvPoint::ReadFromScript(FindMember(parameters, "Point"));
         const dmLocation* here = record.location;
         if (!here || !here->system || !parameters.HasMember("Location"))
             return;

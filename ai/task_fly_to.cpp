@@ -1,13 +1,18 @@
 #include "ai/task_fly_to.h"
 
-#include "ai/ai_ship.h"
-#include "ai/task_makers.h"
 #include "objects/game_scene.h"
+#include "objects/location.h"
+#include "objects/physics/body_frame.h"
 #include "ships/ship.h"
 
-bool TaskFlyTo::SteerToPoint(const TVector<double>& target, const Arrival& arrival) {
+#include <algorithm>
+
+bool TaskFlyTo::SteerToPoint(TVector<double> target, const Arrival& arrival) {
     const Ship& ship = GetShip();
-    const Route route(ship.game.starSystem.get(), ship.GetPosition(), target, drive.GetTraveller());
+    TarnLocation* const place = ship.game.starSystem.get();
+    const float depth = place && arrival.speed == 0 ? -place->SurfaceDistance(target, nullptr) : 0;
+    target += Widen(WithLength(target.ToFloat(), std::max(depth, 0.0f))); // nobody stops inside a hill
+    const Route route(place, ship.GetPosition(), target, drive.GetTraveller());
     const Route::Waypoint next = route.FindNext();
     if (next.isGoal && (target - ship.GetPosition()).ToFloat().Length() < arrival.radius)
         return drive.Brake(arrival);

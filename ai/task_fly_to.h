@@ -11,7 +11,7 @@ public:
 
 protected:
     // A frame's steering. True: it is there, and nothing was steered.
-    bool SteerToPoint(const TVector<double>& target, const Arrival& arrival);
+    bool SteerToPoint(TVector<double> target, const Arrival& arrival);
 
     // Nothing is on the straight way there, and no planet either.
     bool IsWayFree(const N5mVector& offset);

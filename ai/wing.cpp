@@ -78,12 +78,10 @@ void Wing::Append(dmShip* record) { members.push_back({record, {}, 0}); }
 void Wing::Add(dmShip& record) {
     if (Has(record))
         return;
-    std::size_t place = 0;
-    while (place < members.size() && members[place].record)
-        ++place;
-    if (place == members.size())
+    const auto free = std::ranges::find_if(members, [](const Member& member) { return !member.record; });
+    if (free == members.end())
         return Append(&record);
-    members[place] = {&record, {}, 0};
+    *free = {&record, {}, 0};
 }
 
 // A ship that has just come into the player's location.
@@ -268,8 +266,7 @@ void Wing::ReportInactive(std::size_t place) {
 
 // Without a formation, those who have run out of tasks wait for new ones for a moment.
 void Wing::KeepMembersBusy() {
-    const int leadersTasks = GetLeader()->GetAI().GetTaskCount();
-    const bool leaderIsFree = GetLeader()->GetAI().IsIdle();
+    const AIShip& leader = GetLeader()->GetAI();
     for (std::size_t i = 0; i < members.size(); ++i) {
         Ship* const ship = GetShip(i);
         int& patience = members[i].patience;
@@ -279,8 +276,8 @@ void Wing::KeepMembersBusy() {
             ReportInactive(i);
         else if (patience > 1)
             --patience;
-        else if (i > 0 && leadersTasks > 0 && ship->IsSystemWorking(AutopilotSystem) &&
-                 !(leaderIsFree && ship->IsPlayer())) // he looks out himself
+        else if (i > 0 && leader.GetTaskCount() > 0 && ship->IsSystemWorking(AutopilotSystem) &&
+                 !(leader.IsIdle() && ship->IsPlayer())) // he looks out himself
             CopyLeadersTasks(i);
     }
 }

@@ -300,11 +300,11 @@ TEST_F(TaskList, LeavesThePlayerWhereHeWantedToBe) {
         }
 }
 
-// He has come down steeply, also to a point on the ground itself. Now he only pushes the throttle.
+// He has come down steeply, also to a point on the ground itself or in it. Now he only pushes the throttle.
 TEST_F(TaskList, LeavesThePlayerAFreeWayOverTheGround) {
     Guest& guest = AddPilot<Guest>("guest", At(0, 0, 0));
     for (const double hills : {0, 300})
-        for (const double height : {0, 100, 1000, 3000})
+        for (const double height : {-1000, 0, 100, 1000, 3000})
             for (const double back : {0, 3000}) {
                 SCOPED_TRACE(std::to_string(hills) + " " + std::to_string(height) + " " +
                              std::to_string(back));
