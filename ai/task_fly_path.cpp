@@ -2,10 +2,10 @@
 #include "ai/task_fly_to.h"
 #include "ai/task_makers.h"
 #include "ai/task_record.h"
-#include "engine/script/table.h"
 #include "engine/script/vectors.h"
 #include "engine/script/vm.h"
 #include "objects/game_scene.h"
+#include "objects/physics/body_frame.h"
 #include "ships/ship.h"
 #include "ships/ship_events.h"
 #include "world/ship.h"
@@ -85,8 +85,9 @@ private:
     }
 
     void BeginLeg() {
-        if (next < points.size())
-            direction = (GetPlace(next) - GetShip().GetPosition()).ToFloat();
+        const TVector<double> to = next < points.size() ? GetPlace(next) : TVector<double>();
+        const N5mVector way = (to - GetShip().GetPosition()).ToFloat(), up = WithLength(to.ToFloat(), 1);
+        direction = way - up * (0.9f * way.DotWith(up)); // above one in a hill he has passed it, too
     }
 
     std::vector<AdvPoint> points;

@@ -215,13 +215,13 @@ TEST_P(Flights, NeverEndInTheHills) {
     EXPECT_GE(time, 199);
 }
 
-// They came down to such points as to those on the ground, and flew into it.
+// They flew into the ground there, or circled above the first one for ever.
 TEST_P(Flights, PassPointsInsideHillsAboveThem) {
     RaiseHills(1000);
     Ship& ship = AddPilot("pilot", At(0, 0, 0, Ground + 3000));
     std::string points;
     for (int i = 1; i < 9; ++i)
-        points += N5String::Format("vector(%.0f,6001500,%.0f),", 9000 * i * std::sin(0.3 * i),
+        points += N5String::Format("vector(%.0f,6000300,%.0f),", 9000 * i * std::sin(0.3 * i),
                                    9000 * i * std::cos(0.3 * i))
                       .CharPtr();
     Order(ship, "'FlyPath', {'Points' => {" + points + "vector(0,6009000,0)}, 'Radius' => 300}");
@@ -230,7 +230,7 @@ TEST_P(Flights, PassPointsInsideHillsAboveThem) {
         lowest = std::min(lowest, ship.altitude);
         return ship.GetAI().GetTaskCount() > 0;
     });
-    EXPECT_GT(lowest, 40);
+    EXPECT_GT(lowest, 25);
     EXPECT_EQ(ship.GetAI().GetTaskCount(), 0);
 }
 
