@@ -51,22 +51,14 @@ void SwitchTexture::BeginRender() {
         Cover(*model, from);
 }
 
-void SwitchTexture::Cover(N5tNode& node, const IDirect3DTexture9* from) {
-    if (N5tMaterial* material = node.GetMaterial()) {
+void SwitchTexture::Cover(N5tNode& model, const IDirect3DTexture9* from) {
+    if (N5tMaterial* material = model.GetMaterial()) {
         IDirect3DTexture9*& place = material->textures[slot];
-        if (place && (!from || place == from)) {
-            covered.push_back({&place, place});
-            place = texture;
-        }
+        if (place && (!from || place == from))
+            node->system.Cover(place, texture);
     }
-    for (N5tNode* child = node.firstChild; child; child = child->next)
+    for (N5tNode* child = model.firstChild; child; child = child->next)
         Cover(*child, from);
-}
-
-void SwitchTexture::EndRender() {
-    for (const Covered& entry : covered)
-        *entry.place = entry.before;
-    covered.clear();
 }
 
 // ---- Parts

@@ -3,9 +3,6 @@
 #include "objects/damage_system.h"
 
 #include <string>
-#include <vector>
-
-class IDirect3DTexture9;
 
 // The damage that all objects show in the same way.
 
@@ -20,7 +17,6 @@ public:
     void SwitchOn(const N5mVector&) override { Load(); }
     void SwitchOff() override { Release(); }
     void BeginRender() override;
-    void EndRender() override;
     void BindModel() override { Load(); } // not in the middle of a fight
     void UnbindModel() override { Release(); }
 
@@ -31,16 +27,11 @@ protected:
 private:
     void Load();
     void Release();
-    void Cover(N5tNode& node, const IDirect3DTexture9* from);
+    void Cover(N5tNode& model, const IDirect3DTexture9* from);
 
     const unsigned slot; // of the materials
     std::string toTexture, fromTexture;
     IDirect3DTexture9* texture = nullptr;
-    struct Covered {
-        IDirect3DTexture9** place;
-        IDirect3DTexture9* before;
-    };
-    std::vector<Covered> covered; // while the model is drawn
 };
 
 struct SwitchDiffuseTexture : SwitchTexture {

@@ -168,8 +168,12 @@ void DamageSystem::BeginRender() {
     ShapeModel(true);
     ForEachActive([](Effect& effect) { effect.BeginRender(); });
 }
+void DamageSystem::Cover(IDirect3DTexture9*& place, IDirect3DTexture9* texture) {
+    covered.emplace_back(&place, std::exchange(place, texture));
+}
 void DamageSystem::EndRender() {
-    ForEachActive([](Effect& effect) { effect.EndRender(); });
+    for (; !covered.empty(); covered.pop_back()) // the last first: one place may be covered twice
+        *covered.back().first = covered.back().second;
     ShapeModel(false);
 }
 void DamageSystem::Render() {

@@ -6,8 +6,10 @@
 #include <functional>
 #include <memory>
 #include <span>
+#include <utility>
 #include <vector>
 
+class IDirect3DTexture9;
 class LiveObject;
 class N5tNode;
 struct DamageNode;
@@ -46,11 +48,10 @@ public:
         virtual void SwitchOn(const N5mVector& /*hitPoint*/) {}
         virtual void SwitchOff() {}
 
-        virtual void Update(float /*time*/) {}             // these five while it is on
+        virtual void Update(float /*time*/) {}             // these four while it is on
         virtual void ShapeModel(bool /*damaged*/) const {} // or as it was; see Shape
-        virtual void BeginRender() {}                      // around the drawing of the owner's model
-        virtual void EndRender() {}
-        virtual void Render() {} // what it draws besides, once a frame
+        virtual void BeginRender() {}                      // before the owner's model is drawn; see Cover
+        virtual void Render() {}                           // what it draws besides, once a frame
 
         virtual void BindModel() {}   // the owner's model is there
         virtual void UnbindModel() {} // and goes
@@ -165,6 +166,7 @@ public:
     void Update(float time);
     void UpdateNodePositions(); // of those that follow the model
     void BeginRender();
+    void Cover(IDirect3DTexture9*& place, IDirect3DTexture9* texture); // until the model is drawn
     void EndRender();
     void Render();
 
@@ -189,6 +191,7 @@ private:
     void ForEachEffect(Do action);
 
     N5String file, section;
+    std::vector<std::pair<IDirect3DTexture9**, IDirect3DTexture9*>> covered; // places, and what was there
     std::vector<std::unique_ptr<Node>> nodes;
     mutable int shapes = 0; // that live
 };
