@@ -52,11 +52,8 @@ void SwitchTexture::BeginRender() {
 }
 
 void SwitchTexture::Cover(N5tNode& model, const IDirect3DTexture9* from) {
-    if (N5tMaterial* material = model.GetMaterial()) {
-        IDirect3DTexture9*& place = material->textures[slot];
-        if (place && (!from || place == from))
-            node->system.Cover(place, texture);
-    }
+    if (N5tMaterial* material = model.GetMaterial())
+        node->system.Cover(material->textures[slot], texture, from);
     for (N5tNode* child = model.firstChild; child; child = child->next)
         Cover(*child, from);
 }

@@ -168,12 +168,15 @@ void DamageSystem::BeginRender() {
     ShapeModel(true);
     ForEachActive([](Effect& effect) { effect.BeginRender(); });
 }
-void DamageSystem::Cover(IDirect3DTexture9*& place, IDirect3DTexture9* texture) {
-    covered.emplace_back(&place, std::exchange(place, texture));
+void DamageSystem::Cover(IDirect3DTexture9*& place, IDirect3DTexture9* texture,
+                         const IDirect3DTexture9* from) {
+    const IDirect3DTexture9* const own = covered.try_emplace(&place, place).first->second;
+    if (own && (!from || own == from))
+        place = texture;
 }
 void DamageSystem::EndRender() {
-    for (; !covered.empty(); covered.pop_back()) // the last first: one place may be covered twice
-        *covered.back().first = covered.back().second;
+    for (const auto& [place, own] : std::exchange(covered, {}))
+        *place = own;
     ShapeModel(false);
 }
 void DamageSystem::Render() {

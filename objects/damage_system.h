@@ -4,9 +4,9 @@
 #include "engine/core/vector.h"
 
 #include <functional>
+#include <map>
 #include <memory>
 #include <span>
-#include <utility>
 #include <vector>
 
 class IDirect3DTexture9;
@@ -166,7 +166,8 @@ public:
     void Update(float time);
     void UpdateNodePositions(); // of those that follow the model
     void BeginRender();
-    void Cover(IDirect3DTexture9*& place, IDirect3DTexture9* texture); // until the model is drawn
+    // Until the model is drawn. With `from` only where that belongs, whatever covers it already.
+    void Cover(IDirect3DTexture9*& place, IDirect3DTexture9* texture, const IDirect3DTexture9* from);
     void EndRender();
     void Render();
 
@@ -191,7 +192,7 @@ private:
     void ForEachEffect(Do action);
 
     N5String file, section;
-    std::vector<std::pair<IDirect3DTexture9**, IDirect3DTexture9*>> covered; // places, and what was there
+    std::map<IDirect3DTexture9**, IDirect3DTexture9*> covered; // places, and what belongs there
     std::vector<std::unique_ptr<Node>> nodes;
     mutable int shapes = 0; // that live
 };

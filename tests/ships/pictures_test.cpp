@@ -244,7 +244,8 @@ TEST_F(SeenShips, LoseWhatBreaksOff) {
     game->RemoveTask(&again);
 }
 
-// All of a type share one model: what one of them looks like now, the others must not.
+// All of a type share one model: what one of them looks like now, the others must not. The worse damage is
+// seen, also where both levels say what they take the place of.
 TEST_F(SeenShips, TakeTheirTexturesBackHoweverBadlyTheyWereBurnt) {
     ModelWriter model(ModelWriter::Text);
     model.Open("MDLS", "ship", N5mVector(), 10.0f, 0);
@@ -254,27 +255,32 @@ TEST_F(SeenShips, TakeTheirTexturesBackHoweverBadlyTheyWereBurnt) {
     EXPECT_TRUE(WriteWholeFile("Painted.n5t", model.Finish()));
     for (const auto& [name, colour] : {std::pair{"paint.tga", "W"}, {"sooty.tga", "G"}, {"burnt.tga", "R"}})
         EXPECT_TRUE(WriteWholeFile(name, TgaFile(2, 1, 1, 32, 0, "", Pixels(colour, 32))));
-    EXPECT_TRUE(WriteWholeFile("Painted.ini",
-                               "[Ship]\nModel=Painted.n5t\n[Damage]\nHull=100\nCompositeFire=0\n"
-                               "Node0PositionX=0\nNode0PositionY=0\nNode0PositionZ=0\nNode0Radius=2\n"
-                               "Node0Model=hull\nNode0EnergyArmour=0\nNode0Armour=10\n"
-                               "Node0Damage0=0.3\nNode0Damage0Effect=diffuse\n"
-                               "Node0Damage0Effectdiffuse=sooty.tga\n"
-                               "Node0Damage1=0.6\nNode0Damage1Effect=diffuse\n"
-                               "Node0Damage1Effectdiffuse=burnt.tga\n"));
-    Ship& ship = AddFrom("Painted.ini");
-    Wait(0.05f);
-    const auto see = [&](float damage) {
-        ship.SetNodeArmourDamage(0, damage);
-        ship.SetPosition({0, 0, -85});
-        return Draw(&ship);
-    };
-    const Picture whole = see(0), sooty = see(4), burnt = see(8);
-    EXPECT_NE(sooty, whole);
-    EXPECT_NE(burnt, sooty);
-    EXPECT_EQ(see(4), sooty);
-    EXPECT_EQ(see(0), whole);
-    game->RemoveTask(&ship);
+    const std::string all = "[Ship]\nModel=Painted.n5t\n[Damage]\nHull=100\nCompositeFire=0\n"
+                            "Node0PositionX=0\nNode0PositionY=0\nNode0PositionZ=0\nNode0Radius=2\n"
+                            "Node0Model=hull\nNode0EnergyArmour=0\nNode0Armour=10\n"
+                            "Node0Damage0=0.3\nNode0Damage0Effect=diffuse\n"
+                            "Node0Damage0Effectdiffuse=sooty.tga\n"
+                            "Node0Damage1=0.6\nNode0Damage1Effect=diffuse\n"
+                            "Node0Damage1Effectdiffuse=burnt.tga\n";
+    EXPECT_TRUE(WriteWholeFile("All.ini", all));
+    EXPECT_TRUE(WriteWholeFile("Named.ini", all + "Node0Damage0EffectdiffuseFrom=paint.tga\n"
+                                                  "Node0Damage1EffectdiffuseFrom=paint.tga\n"));
+    for (const char* file : {"All.ini", "Named.ini"}) {
+        SCOPED_TRACE(file);
+        Ship& ship = AddFrom(file);
+        Wait(0.05f);
+        const auto see = [&](float damage) {
+            ship.SetNodeArmourDamage(0, damage);
+            ship.SetPosition({0, 0, -85});
+            return Draw(&ship);
+        };
+        const Picture whole = see(0), sooty = see(4), burnt = see(8);
+        EXPECT_NE(sooty, whole);
+        EXPECT_NE(burnt, sooty);
+        EXPECT_EQ(see(4), sooty);
+        EXPECT_EQ(see(0), whole);
+        game->RemoveTask(&ship);
+    }
 }
 
 // Nothing of it hangs on beside the ship, also when chance would throw it into the hull.
