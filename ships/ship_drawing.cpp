@@ -3,7 +3,6 @@
 #include "objects/game_scene.h"
 #include "objects/seen_distance.h"
 #include "ships/ship_parts.h"
-#include "universe/sky.h"
 
 // Far ships are drawn simply, without moving parts.
 void Ship::Render(DWORD flags, DrawExtra extra) {
@@ -20,18 +19,22 @@ void Ship::RenderHull(DWORD flags, DrawExtra extra) {
     if (distance > 1000 * GetRadius()) // a dot
         return;
     const float far = parts->damage.system.IsAnyDestroyed() ? 900 : 450; // metres. A wing may be missing
-    const bool isSeen = boundModel && !parts->glow.HidesShip();
-    if (isSeen && distance > far)
+    const bool isSeen = boundModel && !parts->glow.HidesShip(), isNear = isSeen && distance <= far;
+    if (isSeen && !isNear)
         DrawInAir(*this, *GetActiveModel(), flags, extra);
     else if (isSeen)
         RenderPosed(flags, extra);
     if (flags & DrawWithCallback)
         return;
+    if (isNear)
+        parts->look.Pose(); // nozzles and lamps go with what they stand on
     parts->flames.Render();
     parts->hullFire.Render();
     parts->fires.Render();
     parts->glow.Render();
     parts->look.ShowLights();
+    if (isNear)
+        parts->look.Unpose();
 }
 
 void Ship::RenderPosed(DWORD flags, DrawExtra extra) {
@@ -50,7 +53,13 @@ void Ship::RenderPosed(DWORD flags, DrawExtra extra) {
 }
 
 void Ship::RenderGlow() { parts->glow.Render(); }
-void Ship::RenderDistortion() { parts->flames.RenderDistortion(); }
+void Ship::RenderDistortion() {
+    if (!boundModel)
+        return;
+    parts->look.Pose();
+    parts->flames.RenderDistortion();
+    parts->look.Unpose();
+}
 
 // ---- What others want to have shown
 

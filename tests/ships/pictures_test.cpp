@@ -283,6 +283,42 @@ TEST_F(SeenShips, TakeTheirTexturesBackHoweverBadlyTheyWereBurnt) {
     }
 }
 
+// What a nozzle stands on may move.
+TEST_F(SeenShips, CarryTheirFlamesWithThem) {
+    ModelWriter model(ModelWriter::Text);
+    model.Open("MDLS", "ship", N5mVector(), 20.0f, 0);
+    model.Open("GROP", "pod", N5mVector{12, 0, 0}, 2.0f, N5mMatrix());
+    AddSampleBox(model, {"Default", {}}, {12, 0, 0});
+    model.Close().Close();
+    EXPECT_TRUE(WriteWholeFile("Pods.n5t", model.Finish()));
+    EXPECT_TRUE(WriteWholeFile("Pods.ini", "[Ship]\nModel=Pods.n5t\n"
+                                           "Shassi1Name=pod\nShassi1Move=Rotate\nShassi1Close=180\n"
+                                           "[PhotonFire]\nFire1OffsetX=12\nFire1OffsetY=0\nFire1OffsetZ=0\n"
+                                           "Fire1DirectionX=0\nFire1DirectionY=1\nFire1DirectionZ=0\n"
+                                           "Fire1Radius=1\nFire1MaxLength=8\nFire1Group=pod\n"));
+    Ship& ship = AddFrom("Pods.ini");
+    ship.SetOrientation({});
+    const auto findSide = [&](float gear) { // of the picture, on which the flame is
+        ship.SetGearPosition(gear);
+        Picture pictures[2];
+        for (const float thrust : {0.0f, 1.0f}) {
+            ship.SetPhotonThrust(thrust);
+            ship.photonThrust *= thrust;
+            Step(0.05f);
+            pictures[thrust > 0] = Draw(&ship);
+        }
+        int side = 0;
+        for (UINT y = 0; y < Height; ++y)
+            for (UINT x = 0; x < Width; ++x)
+                if (pictures[0].At(x, y) != pictures[1].At(x, y))
+                    side += x < Width / 2 ? -1 : 1;
+        return side;
+    };
+    EXPECT_GT(findSide(0), 100);
+    EXPECT_LT(findSide(1), -100);
+    game->RemoveTask(&ship);
+}
+
 // Nothing of it hangs on beside the ship, also when chance would throw it into the hull.
 TEST_F(SeenShips, LoseTheirOwnPartsForGood) {
     const auto countMeshes = [](Ship& ship) {
