@@ -31,12 +31,11 @@ float ShipPower::GetCapacity() const {
 void ShipPower::FillEnergy(float time) {
     const auto* type = dynamic_cast<const Ship::Prototype*>(ship.GetPrototype());
     const float capacity = GetCapacity(), low = 0.2f * capacity, high = 0.95f * capacity;
-    const float before = energy;
-    energyLow |= energy < low;
+    energyLow = energy < low || (energyLow && energy < high); // a station may have filled it
     if (type)
         energy += time * type->energyFillRate * (ship.IsSystemWorking(EnergySystem) ? 1.0f : 0.25f);
     energy = std::min(energy, capacity);
-    if (energyLow && before < high && energy >= high) {
+    if (energyLow && energy >= high) {
         energyLow = false;
         ship.OnPowerSystemLoaded();
     }

@@ -24,6 +24,7 @@ struct Sitting : Ship {
     void OnDamagePassed40() override { heard += "40 "; }
     void OnHeavyHit() override { heard += "half "; }
     void OnDamagePassed80() override { heard += "80 "; }
+    void OnPowerSystemLoaded() override { heard += "loaded "; }
     std::string heard;
 };
 
@@ -225,6 +226,23 @@ TEST_F(Armour, BurnsForHalfAMinuteWithoutFlamesToo) { // others in a session see
     EXPECT_FALSE(ship.GetParts().hullFire.IsBurning());
     ship.SaveToDescription();
     EXPECT_FALSE(record.Burning) << "or each saved game would set it on fire again";
+}
+
+// Not by the first shots after a station has filled it.
+TEST_F(Armour, SaysThatItsStoreIsFullWhenItWasLow) {
+    Sitting& charged =
+        AddShip<Sitting>(AddRecord(AddType("charged", "[Ship]\nEnergyFillRate=30\n"), "Charged"));
+    float& energy = charged.GetParts().power.energy;
+    energy = 5;
+    Fly(3);
+    EXPECT_EQ(std::exchange(charged.heard, ""), "loaded ");
+    energy = 5;
+    Fly(0.1);
+    charged.FillWeaponEnergy();
+    Fly(0.1);
+    energy *= 0.9f;
+    Fly(1);
+    EXPECT_EQ(charged.heard, "");
 }
 
 static const std::string Inflammable =
