@@ -210,15 +210,11 @@ void Views::Settle(float time) {
     sway += ship.GetAngularVelocity() * (outside.deviation * time);
     sway *= Remaining(outside.slaking, time);
 
-    float steered = 0;
-    if (GetGlobalPhysicsMode() == PhysicsMode::Simulator) {
-        steered = -ship.GetSteeringInput().x / 3;
-        const bool left = ship.GetEngine(YawLeft).on, right = ship.GetEngine(YawRight).on;
-        if (left || right)
-            steered = (right ? 1 / 3.f : 0) - (left ? 1 / 3.f : 0);
-    }
+    // By the simulator's rules nothing banks in space: there the eye leans into the turn.
+    const bool leans = ship.GetPhysicsMode() == PhysicsMode::Simulator && !ship.HasCollidable();
+    const float turn = leans ? std::clamp(ship.warnings.GetStick().x, -1.0f, 1.0f) : 0;
     const float kept = Remaining(0.99f, time);
-    rollSway = kept * rollSway + (1 - kept) * steered;
+    rollSway = kept * rollSway - (1 - kept) * turn / 3;
 
     const float old = Remaining(0.9f, time);
     offset = old * offset + (1 - old) * wanted;

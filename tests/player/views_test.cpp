@@ -1,6 +1,7 @@
 #include "tests/player/seat.h"
 
 #include "objects/physics/body_frame.h"
+#include "objects/physics_settings.h"
 #include "stations/weapon_tower.h"
 #include "world/deposit.h"
 #include "world/tower_info.h"
@@ -158,6 +159,25 @@ TEST_F(Seat, SeesTheSameAtAnyFrameRate) {
     EXPECT_GT(zooms[0], 0.05f);
     EXPECT_NEAR(zooms[1], zooms[0], 0.001f);
     EXPECT_NEAR(zooms[2], zooms[0], 0.001f);
+}
+
+// Also by the simulator's rules, and whether he steers with the mouse or with keys.
+TEST_F(Seat, LeansIntoTurns) {
+    ShipTarn& ship = Sit();
+    for (const PhysicsMode mode : {PhysicsMode::Arcade, PhysicsMode::Simulator})
+        for (const bool byKey : {false, true})
+            for (const bool left : {false, true}) {
+                SetGlobalPhysicsMode(mode);
+                ship.sight.cursor.x = byKey ? 50 : left ? 0 : 99;
+                ship.RequestEngine(left ? YawLeft : YawRight, byKey);
+                Fly(1);
+                const N5mVector top = ship.GetViewMatrix().y;
+                EXPECT_GT(left ? -top.x : top.x, 0.1f) << int(mode) << byKey << left;
+                ship.RequestEngine(left ? YawLeft : YawRight, false);
+                ship.sight.Centre();
+                Fly(5);
+            }
+    SetGlobalPhysicsMode(PhysicsMode::Arcade);
 }
 
 // Several steps of a frame ask where the eye is, and in a pause all frames show the same.
