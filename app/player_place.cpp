@@ -43,7 +43,7 @@ void GameApp::UpdatePlayerLocationIndex() {
         record->GetIndexPath(&systemIndex, &locationIndex, nullptr);
 }
 
-static SeatSettings GetSeat(const ShipTarn* ship) { return ship ? ship->GetSettings() : SeatSettings(); }
+static SeatSettings LeaveSeat(ShipTarn* ship) { return ship ? ship->LeaveSeat() : SeatSettings(); }
 
 void GameApp::CreatePlayerShip(const SeatSettings& seat) {
     actionBindings->ReleaseAll(); // what is held was the last ship's
@@ -162,7 +162,7 @@ void GameApp::ChangeLocation(std::string_view arriveIn) {
             player->LinearVelocity = ToWorld(player->Orientation, {0, 0, speed});
         }
     }
-    const SeatSettings seat = GetSeat(playerShip);
+    const SeatSettings seat = LeaveSeat(playerShip);
     innerObject = nullptr;
     if (playerShip)
         playerShip->OnReplaced(); // the record says where the next one is
@@ -209,7 +209,7 @@ void GameApp::ReleaseInnerObjectOf(const dmLocationObject& record) {
 
 void GameApp::RecreatePlayerShip() {
     Collidable* const dock = playerShip ? playerShip->GetCollidable() : nullptr;
-    const SeatSettings seat = GetSeat(playerShip);
+    const SeatSettings seat = LeaveSeat(playerShip);
     if (playerShip)
         RemoveTask(std::exchange(playerShip, nullptr));
     CreatePlayerShip(seat);

@@ -4,6 +4,7 @@
 #include "game/running_game.h"
 #include "player/radar_ball.h"
 #include "player/ship_tarn.h"
+#include "ships/ship_docking.h"
 #include "world/selection.h"
 #include "world/world.h"
 
@@ -26,7 +27,8 @@ constexpr std::pair<const char*, int ShipTarn::*> SavedSettings[] = {
 
 } // namespace
 
-SeatSettings ShipTarn::GetSettings() const {
+SeatSettings ShipTarn::LeaveSeat() {
+    GetDocking().SkipFilm(); // nobody else would end it
     SeatSettings settings = *this;
     views.LeaveFilmIn(settings);
     if (observerType == FromExternTower) // it stays behind

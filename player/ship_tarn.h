@@ -51,8 +51,8 @@ public:
 
     // ---- Where the player looks from
 
-    int manualSwitchViewMode = 1;     // 0: films and scripts have the view
-    SeatSettings GetSettings() const; // for his next ship
+    int manualSwitchViewMode = 1; // 0: films and scripts have the view
+    SeatSettings LeaveSeat();     // for his next ship
     void TakeOver(const SeatSettings& settings) { static_cast<SeatSettings&>(*this) = settings; }
 
     bool IsCockpitView() const { return viewMode == CockpitView; }

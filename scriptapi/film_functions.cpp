@@ -119,6 +119,7 @@ N5cHandle StopFilm(Mission& mission, const Arguments&) {
         mission.game.StopFilmRecording();
     if (!mission.film)
         return {};
+    mission.KeepFilming(); // the player may just have got another ship
     mission.film.reset();
     if (ShipTarn* ship = mission.game.playerShip) {
         ship->views.EndFilm();

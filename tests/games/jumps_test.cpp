@@ -1,5 +1,8 @@
 #include "engine/script/vm.h"
+#include "ships/ship_docking.h"
 #include "tests/games/gate_flight.h"
+#include "world/station_info.h"
+#include "world/world.h"
 
 namespace {
 
@@ -134,4 +137,34 @@ TEST(Jumps, TakeAlongWhatScriptsAskOfTheNextPlace) {
             EXPECT_EQ(boxes.said, "");
         }),
         0);
+}
+
+// Else no key would do anything any more.
+TEST(Jumps, DontLeaveThePlayerInAFilmThatIsOver) {
+    EXPECT_EQ(PlayTarn([&](Player& player) {
+                  Pilot pilot(player);
+                  pilot.StartNewGame();
+                  player.WaitUntil([] { return MyShip().IsLoaded(); });
+                  const auto jump = [&](const char* script) {
+                      Game().vm->RunString(script);
+                      player.Wait(2);
+                      player.WaitUntil([] { return !Game().loadingScreen->IsRunning(); }, 60);
+                      player.Wait(5);
+                  };
+                  auto* const harbour =
+                      dynamic_cast<dmExteriorInfo*>(Game().world->FindEquipment("Orbital Harbour"));
+                  ASSERT_TRUE(harbour);
+                  harbour->ExteriorFilm = ""; // it shows the usual one
+                  jump("scenario.jump('Terna', vector(0, 0, 0), false, 0, 'Harbour');");
+                  MyShip().GetDocking().TakeOff(true, true);
+                  player.Wait(2);
+                  EXPECT_TRUE(Game().IsCutScene());
+                  jump("scenario.jump('Shards', vector(0, 0, 50000));");
+                  EXPECT_FALSE(Game().IsCutScene());
+
+                  jump("scenario.startFilm(); scenario.playerShip.switchModel('Ship Kestrel');"
+                       "scenario.setTimeout('scenario.stopFilm();', 0);");
+                  EXPECT_FALSE(Game().IsCutScene());
+              }),
+              0);
 }
