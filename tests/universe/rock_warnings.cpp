@@ -105,6 +105,10 @@ protected:
         game->physicsSolver->Step(frame);
         ship->Update();
     }
+    void FlyFor(float seconds) {
+        for (float time = 0; time < seconds; time += 0.05f)
+            Fly(0.05f);
+    }
     std::string TakePage() {
         const auto& pages = game->scenario->pager.GetHistory();
         const std::string page = pages.empty() ? "" : pages.back();
@@ -236,8 +240,7 @@ TEST_F(RockWarnings, LeaveThoseAloneWhoFlyLowOrLand) {
 TEST_F(RockWarnings, NobodyFallsWhoseFreighterHardlyMoves) {
     TurningShip& pilot = BoardAbove(1000, 0, 1, "Ship Mule");
     pilot.hovers = true;
-    for (float time = 0; time < 20; time += 0.05f)
-        Fly(0.05f);
+    FlyFor(20);
     EXPECT_GT(pilot.altitude, 950);
 }
 
@@ -250,12 +253,12 @@ TEST_F(RockWarnings, NobodyFallsWhoOnlyTapsTheThrottle) {
         Fly(0.05f); // it knows its weight from then on
         pilot.hovers = true;
         pilot.RequestEngine(FwdPlanetary, true);
-        for (float time = 0; time < 30; time += 0.05f) {
-            Fly(0.05f);
-            if (time > 1)
-                for (const int channel : {FwdPlanetary, RevPlanetary})
-                    pilot.RequestEngine(channel, channel == RevPlanetary && time < 3);
-        }
+        FlyFor(1);
+        pilot.RequestEngine(FwdPlanetary, false);
+        pilot.RequestEngine(RevPlanetary, true);
+        FlyFor(2);
+        pilot.RequestEngine(RevPlanetary, false);
+        FlyFor(27);
         EXPECT_GT(pilot.altitude, height - 100);
     }
 }
@@ -267,15 +270,13 @@ TEST_F(RockWarnings, NobodyHangsInSpaceWhoseEnginesWork) {
         TurningShip& pilot = Board("Ship Kestrel");
         pilot.hovers = true;
         pilot.RequestEngine(channel, true);
-        for (float time = 0; time < 10; time += 0.05f)
-            Fly(0.05f);
+        FlyFor(10);
         EXPECT_GT(pilot.GetSpeed(), channel == RevPlanetary ? 100 : 12);
     }
     TurningShip& hunted = Board("Ship Kestrel"); // who has the stick back in full flight
     hunted.hovers = true;
     hunted.SetVelocity(ToWorld(hunted.GetOrientation(), {0, 0, 4000}));
-    for (float time = 0; time < 5; time += 0.05f)
-        Fly(0.05f);
+    FlyFor(5);
     EXPECT_GT(hunted.GetSpeed(), 2000);
 }
 
@@ -293,16 +294,12 @@ TEST_F(RockWarnings, NobodyTurnsOnWhoHasBeenFlownSomewhere) {
 TEST_F(RockWarnings, NobodyFallsWhoTakesTheStickOrDrivesIntoSpace) {
     SetGlobalPhysicsMode(PhysicsMode::Simulator);
     TurningShip& pilot = BoardAbove(1000, 0, 60, "Ship Mule");
-    const auto fly = [&](float seconds) {
-        for (float time = 0; time < seconds; time += 0.05f)
-            Fly(0.05f);
-    };
     const TVector<double> ahead = Widen(ToWorld(pilot.GetOrientation(), {0, 0, 60'000}));
     EXPECT_TRUE(pilot.GetAI().FlyToPoint(pilot.GetPosition() + ahead));
-    fly(30);
+    FlyFor(30);
     const float before = pilot.altitude;
     pilot.GetAI().CancelAllTasks();
-    fly(14);
+    FlyFor(14);
     EXPECT_GT(pilot.altitude, before - 100);
 
     pilot.SetPosition(pilot.GetPosition() + Widen(pilot.GetLocalUp() * 60'000));
@@ -310,7 +307,7 @@ TEST_F(RockWarnings, NobodyFallsWhoTakesTheStickOrDrivesIntoSpace) {
     pilot.hovers = true;
     pilot.GetAI().ClearListChanged();
     pilot.RequestEngine(FwdOrbital, true);
-    fly(20);
+    FlyFor(20);
     EXPECT_GT(pilot.GetSpeed(), 300);
 }
 
@@ -319,22 +316,18 @@ TEST_F(RockWarnings, NobodyFallsWhoHasTakenOff) {
     for (const PhysicsMode mode : {PhysicsMode::Arcade, PhysicsMode::Simulator}) {
         SetGlobalPhysicsMode(mode);
         TurningShip& pilot = BoardAbove(4, 0, 0);
-        const auto fly = [&](float seconds) {
-            for (float time = 0; time < seconds; time += 0.05f)
-                Fly(0.05f);
-        };
-        fly(10);
+        FlyFor(10);
         ASSERT_TRUE(pilot.HasCollidable());
         pilot.RequestEngine(EngineUp, true);
         while (pilot.altitude < 16)
             Fly(0.05f);
         pilot.RequestEngine(EngineUp, false);
-        fly(20);
+        FlyFor(20);
         EXPECT_GT(pilot.altitude, 15);
         pilot.RequestEngine(EngineDown, true);
-        fly(0.5f);
+        FlyFor(0.5f);
         pilot.RequestEngine(EngineDown, false);
-        fly(20);
+        FlyFor(20);
         EXPECT_TRUE(pilot.HasCollidable()) << "he wants to land";
     }
 }
@@ -347,11 +340,9 @@ TEST_F(RockWarnings, NobodyFallsWhoHasGoneDownALittle) {
         Fly(0.05f); // it knows its weight from then on
         pilot.hovers = true;
         pilot.RequestEngine(EngineDown, true);
-        for (float time = 0; time < 20; time += 0.05f) {
-            Fly(0.05f);
-            if (time > 1)
-                pilot.RequestEngine(EngineDown, false);
-        }
+        FlyFor(1);
+        pilot.RequestEngine(EngineDown, false);
+        FlyFor(19);
         EXPECT_LT(pilot.altitude, 495);
         EXPECT_GT(pilot.altitude, 400);
         EXPECT_EQ(TakePage(), "");
