@@ -259,7 +259,7 @@ TEST_F(RockWarnings, NobodyFallsWhoOnlyTapsTheThrottle) {
         FlyFor(2);
         pilot.RequestEngine(RevPlanetary, false);
         FlyFor(27);
-        EXPECT_GT(pilot.altitude, height - 100);
+        EXPECT_GT(pilot.altitude, height - 20);
     }
 }
 
