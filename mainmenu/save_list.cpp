@@ -84,7 +84,7 @@ std::string FindObstacle(const std::string& path, const dmWorld* world) {
             return FillIn(Localise("menu_game_without_mission"), end[-2]);
         if (word != ScriptWord::Assign)
             continue;
-        if (world && texts.size() > 7 && end[-7] == "PlayerShip") {
+        if (world && texts.size() > 7 && end[-7] == "PlayerShip" && end[-6] == "Objects") {
             if (!world->FindLocation(end[-4]))
                 return Localise("menu_game_without_ship");
             const auto model = std::find(texts.begin() + 1, end, "Model"); // its parts may have others

@@ -19,6 +19,7 @@
 #include "player/ship_tarn.h"
 #include "world/interior.h"
 #include "world/location.h"
+#include "world/read_values.h"
 #include "world/ship.h"
 #include "world/world.h"
 
@@ -80,15 +81,15 @@ void Mission::Update(float time) {
     KeepFilming();
 }
 
-// To points of the place that he leaves: they would mean others there.
-static bool LosesCourse(const dmShip& player, const std::string& next) {
-    const auto leadsToPoint = [](const dmShipTask& task) {
-        const N5cHandle& to = task.Parameters;
-        return to && !to.HasMember("Target") && !to.HasMember("Location") &&
-               (to.HasMember("Point") || to.HasMember("Points") || to.HasMember("Tasks"));
-    };
-    const auto leads = [&](const auto& orders) { return std::ranges::any_of(orders, leadsToPoint); };
-    return player.location->Name != next && (leads(player.AI) || std::ranges::any_of(player.AIQueue, leads));
+// Of the place where the ship is, or one of its parts does.
+static bool LeadsToPoint(const N5cHandle& order) {
+    if (!order || order.HasMember("Target") || order.HasMember("Location"))
+        return false;
+    const N5cHandle parts = FindMember(order, "Tasks");
+    for (std::uint32_t i = 0; i < parts.Count(); ++i)
+        if (LeadsToPoint(FindMember(parts.ValueAt(i), "Table")))
+            return true;
+    return order.HasMember("Point") || order.HasMember("Points");
 }
 
 void Mission::SendPlayer(PlayerJump jump) {
@@ -101,10 +102,15 @@ void Mission::SendPlayer(PlayerJump jump) {
     // What he was doing would take him out of the dock again. What a script orders from now on is done there.
     dmShip* const player = game.playerShip ? game.playerShip->GetShipRecord() : nullptr;
     const bool docks = game.world && pendingJump->FindHost(*game.world);
-    if (player && (docks || LosesCourse(*player, pendingJump->location))) {
-        player->AIQueue.Clear();
+    const auto isLost = [&](const auto& orders) { // points of the last place would mean others there
+        return docks || (player->location->Name != pendingJump->location &&
+                         std::ranges::any_of(orders, LeadsToPoint, &dmShipTask::Parameters));
+    };
+    for (std::uint32_t i = player ? player->AIQueue.Count() : 0; i-- > 0;)
+        if (isLost(player->AIQueue[i]))
+            player->AIQueue.RemoveAt(i);
+    if (player && isLost(player->AI))
         docks ? game.playerShip->GetAI().CancelAllTasks() : game.playerShip->GetAI().EndTasks();
-    }
     KeepFilming();
 }
 

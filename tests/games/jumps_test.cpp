@@ -125,7 +125,11 @@ TEST(Jumps, TakeAlongWhatScriptsAskOfTheNextPlace) {
             arrive();
             player.WaitUntil([] { return Ask("p.ai.order") != "Stop"; });
             EXPECT_EQ(Ask("p.ai.order"), "") << "those points were of the last place";
-            Game().vm->RunString("scenario.jump('Terna', scenario.bases[0], true);");
+            Game().vm->RunString("p.ai.setTask('Fly', vector(0, 0, 0)); p.ai.enqueueTask('Fly', vector(0, 0, "
+                                 "9000000), 300, 'Terna'); scenario.jump('Terna', vector(0, 0, 8000000));");
+            arrive();
+            player.WaitUntil([] { return Ask("p.ai.order") == "Fly"; });
+            Game().vm->RunString("p.ai.clear(); scenario.jump('Terna', scenario.bases[0], true);");
             arrive();
             EXPECT_EQ(Ask("p.landed"), "1");
             Game().vm->RunString("scenario.jump('Terna', p.position * 1.001);");
