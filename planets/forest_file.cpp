@@ -3,6 +3,7 @@
 #include "engine/core/file_trouble.h"
 #include "platform/bytes.h"
 #include "platform/files.h"
+#include "platform/log.h"
 
 #include <algorithm>
 #include <cmath>
@@ -47,19 +48,19 @@ ForestFile::TreeType ReadType(ByteReader& file) {
 
 ForestFile ForestFile::Read(const std::string& path) {
     const std::optional<std::string> bytes = ReadWholeFile(path);
-    if (!bytes)
+    if (!bytes) {
         NoteMissingFile(path);
-    ByteReader file(bytes ? std::string_view(*bytes) : std::string_view());
-    constexpr std::uint32_t magic = 'G' | 'T' << 8 | 'F' << 16 | 'D' << 24;
-    if (file.UInt32() != magic)
         return {};
+    }
+    ByteReader file(*bytes);
+    constexpr std::uint32_t magic = 'G' | 'T' << 8 | 'F' << 16 | 'D' << 24;
+    bool isSound = file.UInt32() == magic;
     ForestFile forest;
     const std::uint32_t count = file.UInt32();
     const std::string folder = path.substr(0, path.find_last_of("\\/") + 1);
     forest.sprites = ReadName(file, folder);
     forest.trees = ReadName(file, folder);
     file.Skip(8);
-    bool isSound = true;
     for (float* size :
          {&forest.height, &forest.width, &forest.light, &forest.spriteWidth, &forest.spriteHeight}) {
         *size = file.Float();
@@ -67,6 +68,8 @@ ForestFile ForestFile::Read(const std::string& path) {
     }
     for (std::uint32_t i = 0; i < count && !file.Overrun(); ++i)
         forest.types.push_back(ReadType(file));
-    isSound = isSound && forest.height > 0;
-    return isSound && !file.Overrun() ? forest : ForestFile();
+    if (isSound && forest.height > 0 && !file.Overrun())
+        return forest;
+    LogOnce(path + ": nothing grows: it is damaged, or its trees are larger than 100 metres");
+    return {};
 }
