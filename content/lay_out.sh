@@ -6,4 +6,6 @@ shopt -s extglob
 players='Keys.ini|Profiles|Settings.ini'
 mkdir -p "$2"
 cp -r "$1"/!($players) "$2"
-[ -e "$2/Settings.ini" ] || [ -e "$2/Profiles" ] || cp -r "$1"/@($players) "$2"
+[ -e "$2/Settings.ini" ] || [ -e "$2/Profiles" ] || touch "$2/begun" # stays when it is broken off
+[ ! -e "$2/begun" ] || cp -r "$1"/@($players) "$2"
+rm -f "$2/begun"

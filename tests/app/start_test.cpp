@@ -124,6 +124,30 @@ TEST(LaidOutGame, ReplacesNoOtherFolderOfItsName) {
     std::filesystem::current_path(start);
 }
 
+// What is new comes over what somebody has played with, but for what is his.
+TEST(Content, IsLaidOutAroundThePlayersFiles) {
+    namespace fs = std::filesystem;
+    const auto layOut = [](const std::string& limit) {
+        return std::system((limit + "bash '" CONTENT_FOLDER "/lay_out.sh' made laid").c_str());
+    };
+    fs::remove_all("made");
+    fs::remove_all("laid");
+    fs::create_directories("made/Profiles/Pilot");
+    WriteWholeFile("made/World.n5c", "old");
+    WriteWholeFile("made/Profiles/Pilot/Settings.ini", "first");
+    WriteWholeFile("made/Settings.ini", std::string(5000, ' '));
+    EXPECT_NE(layOut("ulimit -f 1; "), 0) << "the disk is full in the middle of it";
+    EXPECT_EQ(layOut(""), 0);
+    EXPECT_EQ(fs::file_size("laid/Settings.ini"), 5000u);
+    WriteWholeFile("made/World.n5c", "new");
+    WriteWholeFile("laid/Profiles/Pilot/Settings.ini", "mine");
+    fs::remove("laid/Settings.ini");
+    EXPECT_EQ(layOut(""), 0);
+    EXPECT_EQ(ReadWholeFile("laid/World.n5c"), "new");
+    EXPECT_EQ(ReadWholeFile("laid/Profiles/Pilot/Settings.ini"), "mine");
+    EXPECT_FALSE(fs::exists("laid/Settings.ini"));
+}
+
 TEST(CommandLine, IsReadAsAWhole) {
     const struct {
         const char* line;
