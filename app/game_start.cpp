@@ -310,6 +310,7 @@ void GameApp::StartWorld() {
     Start start{*this};
     Take(start);
     inGame = true;
+    requests.refusedScript = start.failure.empty() ? "" : requests.startScript;
     if (start.failure.empty())
         return; // the loading screen stays until the place can be seen
     loadingScreen->Suspend();

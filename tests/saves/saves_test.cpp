@@ -578,6 +578,8 @@ TEST(Saves, ThatCannotGoOnSayWhy) {
                       EXPECT_FALSE(pilot.Game().inGame || pilot.Game().world) << save;
                   }
                   boxes.said.clear();
+                  player.Press(pilot.Game().actionBindings->FindKeyForAction(Action::QuickLoad));
+                  EXPECT_EQ(pilot.Game().menu->GetOpenPage(), Menu::Page::Load) << "not the same once more";
                   WriteWholeFile(pilot.SaveNamed("Written"), "include('Missions/Gone.n5c');"); // by hand
                   pilot.Load(pilot.SaveNamed("Written"));
                   player.WaitUntil([&] { return pilot.Game().menu != nullptr; });
