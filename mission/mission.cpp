@@ -93,18 +93,19 @@ static bool LeadsToPoint(const N5cHandle& order) {
 }
 
 void Mission::SendPlayer(PlayerJump jump) {
+    dmShip* const player = game.playerShip ? game.playerShip->GetShipRecord() : nullptr;
+    const bool staysThere = pendingJump ? pendingJump->location == jump.location
+                                        : player && player->location->Name == jump.location;
     if (pendingJump) { // he never comes there
-        const Errand::Reach left = pendingJump->location == jump.location ? Errand::Room : Errand::Location;
+        const Errand::Reach left = staysThere ? Errand::Room : Errand::Location;
         jump.errands = std::move(pendingJump->errands);
         std::erase_if(jump.errands, [left](const Errand& errand) { return errand.reach <= left; });
     }
     pendingJump = std::move(jump);
     // What he was doing would take him out of the dock again. What a script orders from now on is done there.
-    dmShip* const player = game.playerShip ? game.playerShip->GetShipRecord() : nullptr;
     const bool docks = game.world && pendingJump->FindHost(*game.world);
     const auto isLost = [&](const auto& orders) { // points of the last place would mean others there
-        return docks || (player->location->Name != pendingJump->location &&
-                         std::ranges::any_of(orders, LeadsToPoint, &dmShipTask::Parameters));
+        return docks || (!staysThere && std::ranges::any_of(orders, LeadsToPoint, &dmShipTask::Parameters));
     };
     for (std::uint32_t i = player ? player->AIQueue.Count() : 0; i-- > 0;)
         if (isLost(player->AIQueue[i]))

@@ -129,7 +129,15 @@ TEST(Jumps, TakeAlongWhatScriptsAskOfTheNextPlace) {
                                  "9000000), 300, 'Terna'); scenario.jump('Terna', vector(0, 0, 8000000));");
             arrive();
             player.WaitUntil([] { return Ask("p.ai.order") == "Fly"; });
-            Game().vm->RunString("p.ai.clear(); scenario.jump('Terna', scenario.bases[0], true);");
+            for (const auto& [last, order] : {std::pair{"'Terna'", ""}, {"'Shards'", "Fly"}}) {
+                const std::string script = "scenario.jump('Shards', vector(0, 0, 0)); p.ai.setTask('Fly', "
+                                           "vector(0, 0, 0)); scenario.jump(";
+                Game().vm->RunString((script + last + ", vector(0, 0, 8000000));").c_str());
+                arrive();
+                player.WaitUntil([] { return Ask("p.ai.order") != "Stop"; });
+                EXPECT_EQ(Ask("p.ai.order"), order) << last << ": that point was one of Shards";
+            }
+            Game().vm->RunString("scenario.jump('Terna', scenario.bases[0], true);");
             arrive();
             EXPECT_EQ(Ask("p.landed"), "1");
             Game().vm->RunString("scenario.jump('Terna', p.position * 1.001);");
