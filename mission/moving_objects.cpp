@@ -181,7 +181,7 @@ private:
 
 void LiveObjects::ReloadShip(dmShip& record, std::string_view typeName) {
     LiveObject* const object = FindObjectByDescription(record);
-    if (IsForeign(record))
+    if (IsForeign(record) || (object && object != game.playerShip && !object->IsWhole()))
         return;
     if (object) {
         object->WaitForLoad(); // which reads the record

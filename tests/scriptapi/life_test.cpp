@@ -167,13 +167,13 @@ TEST_F(Life, CruisersThatAreLostJumpNoMore) {
     Check({{"c and 1 or 0", "0"}, {"scenario.findObject('Aegis') and 1 or 0", "0"}});
 }
 
-TEST_F(Life, WhoeverIsLostIsTakenNowhere) {
+TEST_F(Life, WhoeverIsLostIsTakenNowhereNorMadeAnew) {
     for (const float later : {0.f, 0.02f}) {
         Run("s = scenario.createShip('Fighter', 'Terna', 'enemy', 1, 0, vector(0, 9000, 0), 'Late');");
         Pass(0.2);
         Run("s.kill();");
         Pass(later);
-        Run("s.jump('Shards', vector(0, 0, 1000), 0);");
+        Run("s.switchModel('Barge'); s.jump('Shards', vector(0, 0, 1000), 0);");
         Pass(0.2);
         Check({{"s and 1 or 0", "0"}, {"scenario.findObject('Late') and 1 or 0", "0"}});
     }
