@@ -98,8 +98,10 @@ bool AutoLanding::Step() {
         constexpr float near = 2; // metres
         if (ship.altitude > HoverHeight + near)
             Sink();
+        else if (ship.altitude < HoverHeight - near)
+            owner->SetEngineOn(EngineUp, true);
         else
-            owner->SetEngineOn(ship.altitude < HoverHeight ? EngineUp : EngineDown, true);
+            owner->LiesReady();
         break;
     }
     case Descend: {

@@ -442,6 +442,40 @@ TEST_F(TaskList, ThePlayerMovesAHoveringShipUpAndDown) {
     EXPECT_NEAR(fly(EngineUp, 10), 30, 3) << "instead of hanging between the two";
 }
 
+// Where he has turned it, with a hill before it.
+TEST_F(TaskList, ThePlayerFliesOnFromAHoveringShip) {
+    RaiseHills(300);
+    Guest& guest = AddPilot<Guest>("guest", At(0, 0, 0));
+    for (const double place : {0, 500, 1000, 1500}) {
+        SCOPED_TRACE(place);
+        guest.SetPosition(At(place, 0, 0, Ground + 800));
+        const double height =
+            static_cast<double>(game.starSystem->SurfaceDistance(guest.GetPosition(), nullptr));
+        guest.SetPosition(At(place, 60 - height, 0, Ground + 800));
+        guest.SetOrientation({});
+        FlyAt(20, 0.1); // it knows its height from then on
+        EXPECT_TRUE(guest.GetAI().StartAutoLanding());
+        FlyAt(20, 30);
+        const N5mVector nose = ToWorld(guest.GetOrientation(), {0, 0, 1});
+        guest.RequestEngine(YawRight, true);
+        FlyAt(20, 2);
+        guest.RequestEngine(YawRight, false);
+        EXPECT_LT(nose.DotWith(ToWorld(guest.GetOrientation(), {0, 0, 1})), 0.3f);
+        FlyAt(20, 10);
+        EXPECT_NEAR(guest.altitude, 30, 3);
+        float lowest = guest.altitude;
+        guest.GetAI().EndAutoLanding();
+        guest.RequestEngine(FwdPlanetary, true);
+        FlyAt(20, 15, [&] {
+            lowest = std::min(lowest, guest.altitude);
+            return true;
+        });
+        guest.RequestEngine(FwdPlanetary, false);
+        guest.Stop();
+        EXPECT_GT(lowest, 20);
+    }
+}
+
 // Orders, hits, broken autopilots, saves and ends at any moment.
 TEST_F(TaskList, BearsWhateverHappens) {
     const char* const orders[] = {
