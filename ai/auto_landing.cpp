@@ -52,10 +52,10 @@ void AutoLanding::Sink() {
         blockedAt = height;
         blockedFor = 0;
     }
-    if (blockedFor > patience && (leavesFor <= 0 || blockedFor > 2 * patience)) {
+    if (blockedFor > 2 * patience)
+        blockedFor = 0; // it may be free by now
+    else if (blockedFor > patience && leavesFor <= 0)
         leavesToLeft = !leavesToLeft;
-        blockedFor = patience;
-    }
     leavesFor = blockedFor >= patience ? enough : leavesFor - time;
     if (leavesFor > 0)
         for (const int channel : {+EngineUp, leavesToLeft ? +EngineLeft : +EngineRight})

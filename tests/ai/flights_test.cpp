@@ -308,6 +308,13 @@ TEST_P(Flights, GetOffALedgeWhenLanding) {
     EXPECT_EQ(ship.GetEngine(EngineUp).current, 0) << "it would never come to rest";
     FlyAt(GetParam(), 3, hold);
     EXPECT_TRUE(leaves);
+    bool sinks = false;
+    FlyAt(GetParam(), 8, [&] {
+        sinks = ship.GetEngine(EngineDown).current > 0;
+        hold();
+        return !sinks;
+    });
+    EXPECT_TRUE(sinks) << "it may be free by now";
 }
 
 // From behind another ship, seen by it, and back on its way.
