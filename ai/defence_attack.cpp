@@ -13,7 +13,6 @@
 #include "world/ship.h"
 
 #include <algorithm>
-#include <cmath>
 
 void DefenceAttack::Describe(TaskRecord& record) {
     DiscreteAttack::Describe(record);

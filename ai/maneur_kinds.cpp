@@ -7,7 +7,6 @@
 #include "weaponry/rockets.h"
 
 #include <algorithm>
-#include <cmath>
 
 // What each move does to the ship.
 

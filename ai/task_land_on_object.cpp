@@ -13,7 +13,6 @@
 #include "world/ship.h"
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 namespace {

@@ -15,8 +15,6 @@
 #include "universe/sky.h"
 #include "world/location.h"
 
-#include <algorithm>
-
 // What is seen of space and of planets, from the sky to the cabin round the player.
 
 namespace {

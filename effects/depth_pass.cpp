@@ -4,7 +4,6 @@
 #include "effects/screen_pass.h"
 #include "engine/render/device.h"
 
-#include <algorithm>
 #include <cmath>
 #include <string>
 

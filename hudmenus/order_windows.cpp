@@ -20,7 +20,6 @@
 #include "world/ship.h"
 
 #include <algorithm>
-#include <cmath>
 #include <string_view>
 #include <utility>
 

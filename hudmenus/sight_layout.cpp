@@ -2,8 +2,6 @@
 
 #include "windows/menu_layout.h"
 
-#include <algorithm>
-
 SightLayout::SightLayout() {
     MenuLayout panel("pricel_panel", HudMenuFile), tower("pricel_panel_pko", HudMenuFile),
         keys("help_menu", HudMenuFile, MenuLayout::LikeOurOwn),

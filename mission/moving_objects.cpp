@@ -11,7 +11,6 @@
 #include "world/world.h"
 
 #include <algorithm>
-#include <numbers>
 
 // From one location into another, and from one type of ship into another. What lives gives its state to its
 // record, the record moves on, and comes to life again when the player is there, too.

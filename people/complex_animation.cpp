@@ -5,7 +5,6 @@
 #include "world/read_values.h"
 
 #include <algorithm>
-#include <utility>
 
 // ---- Reading
 

@@ -7,7 +7,6 @@
 
 #include <algorithm>
 #include <charconv>
-#include <optional>
 
 // ---- Both files are texts of chunks: "{ MFRM", then numbers and words.
 

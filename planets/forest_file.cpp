@@ -5,9 +5,6 @@
 #include "platform/files.h"
 #include "platform/log.h"
 
-#include <algorithm>
-#include <cmath>
-
 namespace {
 
 constexpr std::size_t MostDetails = 10, LongestName = 260;

@@ -32,7 +32,6 @@
 #include "world/ship.h"
 
 #include <algorithm>
-#include <cmath>
 #include <memory>
 #include <utility>
 

@@ -16,7 +16,6 @@
 #include "world/world.h"
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 namespace {

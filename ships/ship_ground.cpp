@@ -15,7 +15,6 @@
 #include "stations/station_kinds.h"
 #include "world/ship.h"
 
-#include <algorithm>
 #include <cmath>
 #include <utility>
 

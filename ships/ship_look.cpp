@@ -6,8 +6,6 @@
 #include "objects/physics/body_frame.h"
 #include "ships/ship_parts.h"
 
-#include <algorithm>
-
 ShipLook::ShipLook(Ship& ship)
     : ship(ship) {
     animations.manager = &ship.game;

@@ -13,7 +13,6 @@
 #include "stations/port_damage.h"
 #include "world/station.h"
 
-#include <algorithm>
 #include <string>
 
 Port::Port(GameScene& game)

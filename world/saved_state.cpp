@@ -4,8 +4,6 @@
 #include "world/position.h"
 #include "world/station.h"
 
-#include <algorithm>
-
 // ---- Emblems are known by their names, to their ship's type or to all
 
 void StateReader::Emblems(const char* key, TArray<dmShipInfo::EmblemHandle>& emblems) {

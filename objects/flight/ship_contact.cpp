@@ -4,7 +4,6 @@
 #include "objects/physics/body_frame.h"
 
 #include <algorithm>
-#include <cmath>
 
 // What a ship does when it meets something, and when it lies or stands on that.
 
