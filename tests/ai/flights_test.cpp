@@ -215,6 +215,23 @@ TEST_P(Flights, NeverEndInTheHills) {
     EXPECT_GE(time, 199);
 }
 
+// One who was slow when he began to dodge dived on at full throttle.
+TEST_P(Flights, EndDodgesBeforeTheGround) {
+    Ship& ship = AddPilot("pilot", At(0, 0, 0, Ground + 240), "'Fly', {'Point' => vector(0,6000240,20000)}");
+    ship.altitude = 240;
+    FlyAt(GetParam(), 0.1);
+    ship.GetAI().OnHit();
+    EXPECT_EQ(ship.GetAI().GetTaskCount(), 2);
+    ship.SetOrientation(N5mQuaternion().SetAxisAngle({1, 0, 0}, 0.8f));
+    ship.GetEngine(FwdPlanetary).current = 200;
+    float lowest = ship.altitude;
+    FlyAt(GetParam(), 6, [&] {
+        lowest = std::min(lowest, ship.altitude);
+        return true;
+    });
+    EXPECT_GT(lowest, 100);
+}
+
 // They flew into the ground there, or circled above the first one for ever.
 TEST_P(Flights, PassPointsInsideHillsAboveThem) {
     RaiseHills(1000);
