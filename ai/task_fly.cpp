@@ -1,9 +1,6 @@
-#include "ai/adv_point.h"
 #include "ai/task_fly_to.h"
 #include "ai/task_makers.h"
 #include "ai/task_record.h"
-#include "objects/game_scene.h"
-#include "objects/location.h"
 #include "ships/ship.h"
 #include "world/location.h"
 #include "world/location_system.h"
@@ -27,8 +24,7 @@ public:
             destination = {};
         }
         constexpr float closest = 20; // metres: nearer than that nobody stops
-        if (SteerToPoint(point.GetWorldPosition(GetShip().game.starSystem.get()),
-                         {.radius = std::max(radius, closest), .speed = 0})) {
+        if (SteerToPoint(FindPlace(point, 0), {.radius = std::max(radius, closest), .speed = 0})) {
             status = Completed;
             Post("Fly");
         }

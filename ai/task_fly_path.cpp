@@ -1,11 +1,9 @@
-#include "ai/adv_point.h"
 #include "ai/task_fly_to.h"
 #include "ai/task_makers.h"
 #include "ai/task_record.h"
 #include "engine/script/vectors.h"
 #include "engine/script/vm.h"
 #include "objects/game_scene.h"
-#include "objects/physics/body_frame.h"
 #include "ships/ship.h"
 #include "ships/ship_events.h"
 #include "world/ship.h"
@@ -60,8 +58,9 @@ private:
         record.Rare("SpeedLimit", speedLimit, -1);
     }
 
-    const TVector<double>& GetPlace(std::size_t index) {
-        return points[index].GetWorldPosition(GetShip().game.starSystem.get());
+    TVector<double> GetPlace(std::size_t index) {
+        constexpr float over = 500; // metres
+        return FindPlace(points[index], over);
     }
 
     bool Arrive() {
@@ -85,9 +84,8 @@ private:
     }
 
     void BeginLeg() {
-        const TVector<double> to = next < points.size() ? GetPlace(next) : TVector<double>();
-        const N5mVector way = (to - GetShip().GetPosition()).ToFloat(), up = WithLength(to.ToFloat(), 1);
-        direction = way - up * (0.9f * way.DotWith(up)); // above one in a hill he has passed it, too
+        if (next < points.size())
+            direction = (GetPlace(next) - GetShip().GetPosition()).ToFloat();
     }
 
     std::vector<AdvPoint> points;

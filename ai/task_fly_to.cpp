@@ -5,14 +5,18 @@
 #include "objects/physics/body_frame.h"
 #include "ships/ship.h"
 
-#include <algorithm>
-
-bool TaskFlyTo::SteerToPoint(TVector<double> target, const Arrival& arrival) {
+TVector<double> TaskFlyTo::FindPlace(AdvPoint& point, float over) const {
     const Ship& ship = GetShip();
-    TarnLocation* const place = ship.game.starSystem.get();
-    const float depth = place && arrival.speed == 0 ? -place->SurfaceDistance(target, nullptr) : 0;
-    target += Widen(WithLength(target.ToFloat(), std::max(depth, 0.0f))); // nobody stops inside a hill
-    const Route route(place, ship.GetPosition(), target, drive.GetTraveller());
+    TarnLocation* const location = ship.game.starSystem.get();
+    const TVector<double>& place = point.GetWorldPosition(location);
+    const bool hasGround = location && location->Radius() > 0 && !location->GetAsteroids();
+    const float missing = hasGround ? ship.GetRadius() - location->SurfaceDistance(place, nullptr) : 0;
+    return missing > 0 ? place + Widen(WithLength(place.ToFloat(), missing + over)) : place;
+}
+
+bool TaskFlyTo::SteerToPoint(const TVector<double>& target, const Arrival& arrival) {
+    const Ship& ship = GetShip();
+    const Route route(ship.game.starSystem.get(), ship.GetPosition(), target, drive.GetTraveller());
     const Route::Waypoint next = route.FindNext();
     if (next.isGoal && (target - ship.GetPosition()).ToFloat().Length() < arrival.radius)
         return drive.Brake(arrival);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ai/adv_point.h"
 #include "ai/ai_ship_task.h"
 #include "ai/drive.h"
 
@@ -10,8 +11,11 @@ public:
     using AIShipTask::AIShipTask;
 
 protected:
+    // Where the ship flies for a point: over one on the ground or inside a hill, where it has room.
+    TVector<double> FindPlace(AdvPoint& point, float over) const;
+
     // A frame's steering. True: it is there, and nothing was steered.
-    bool SteerToPoint(TVector<double> target, const Arrival& arrival);
+    bool SteerToPoint(const TVector<double>& target, const Arrival& arrival);
 
     // Nothing is on the straight way there, and no planet either.
     bool IsWayFree(const N5mVector& offset);

@@ -232,23 +232,27 @@ TEST_P(Flights, EndDodgesBeforeTheGround) {
     EXPECT_GT(lowest, 100);
 }
 
-// They flew into the ground there, or circled above the first one for ever.
+// They flew into the ground there, or circled above the first one for ever. It lies right below them.
 TEST_P(Flights, PassPointsInsideHillsAboveThem) {
     RaiseHills(1000);
-    Ship& ship = AddPilot("pilot", At(0, 0, 0, Ground + 3000));
     std::string points;
-    for (int i = 1; i < 9; ++i)
+    for (int i = 0; i < 8; ++i)
         points += N5String::Format("vector(%.0f,6000300,%.0f),", 9000 * i * std::sin(0.3 * i),
                                    9000 * i * std::cos(0.3 * i))
                       .CharPtr();
-    Order(ship, "'FlyPath', {'Points' => {" + points + "vector(0,6009000,0)}, 'Radius' => 300}");
-    float lowest = ship.altitude = 3000;
-    FlyAt(GetParam(), 900, [&] {
-        lowest = std::min(lowest, ship.altitude);
-        return ship.GetAI().GetTaskCount() > 0;
-    });
-    EXPECT_GT(lowest, 25);
-    EXPECT_EQ(ship.GetAI().GetTaskCount(), 0);
+    for (const char* way : {"'Strict' => 0", "'Strict' => 1"}) {
+        Ship& ship = AddPilot(way, At(0, 0, 0, Ground + 3000));
+        Order(ship,
+              "'FlyPath', {'Points' => {" + points + "vector(0,6009000,0)}, 'Radius' => 300," + way + "}");
+        float lowest = ship.altitude = 3000;
+        FlyAt(GetParam(), 900, [&] {
+            lowest = std::min(lowest, ship.altitude);
+            return ship.GetAI().GetTaskCount() > 0;
+        });
+        EXPECT_GT(lowest, 25) << way;
+        EXPECT_EQ(ship.GetAI().GetTaskCount(), 0) << way;
+        game.DeleteAllTasks();
+    }
 }
 
 // Straight up, and with the nose half way there already.
