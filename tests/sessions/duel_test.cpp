@@ -1,4 +1,5 @@
 #include "ai/ai_ship.h"
+#include "engine/script/vm.h"
 #include "game/net/session.h"
 #include "ships/ship_docking.h"
 #include "tests/sessions/member.h"
@@ -51,6 +52,12 @@ TEST(Duel, IsFair) {
         player.Wait(20);
         player.Photograph("arrow to the rival.png");
         EXPECT_TRUE(findsRival());
+
+        const Boxes boxes;
+        host.Game().vm->RunString("var hasty = scenario.createShip('Ship Kestrel', 'Shards'); trigger event "
+                                  "{'type' => 'PlayerConnected', 'ship' => hasty}; hasty.delete();");
+        player.Wait(2);
+        EXPECT_EQ(boxes.said, "") << "he had gone again before scripts heard of him";
 
         // Nothing drives him on when he is back.
         host.Ship().GetAI().FlyToPoint(host.Ship().GetPosition() + TVector<double>{0, 0, 1e5});
