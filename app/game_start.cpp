@@ -310,7 +310,7 @@ void GameApp::StartWorld() {
     Start start{*this};
     Take(start);
     inGame = true;
-    requests.refusedScript = start.failure.empty() ? "" : requests.startScript;
+    requests.refusedGame = start.failure.empty() ? "" : ReadWholeFile(requests.startScript).value_or("");
     if (start.failure.empty())
         return; // the loading screen stays until the place can be seen
     loadingScreen->Suspend();

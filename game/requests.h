@@ -31,7 +31,7 @@ struct Requests {
     bool finishInteriorTransition = false;
 
     std::string startScript;    // the mission or saved game that runs after the world's script
-    std::string refusedScript;  // the last one, when it gave no game
+    std::string refusedGame;    // what the last one held, when it gave no game
     std::string video;          // played between two frames
     std::string gate;           // the one through which the player leaves the location
     std::vector<int> afterFilm; // actions whose keys he has pressed in it

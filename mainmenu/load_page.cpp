@@ -228,7 +228,7 @@ void LoadPage::LoadNewest() {
     if (!game.WaitForSaves()) // the news stands on the page that he sees
         return;
     const std::string newest = FindNewestSave(game.profile.GetFolder(), game.world.get());
-    newest.empty() || newest == game.requests.refusedScript ? OpenFrom(page) : Start(newest);
+    newest.empty() || ReadWholeFile(newest) == game.requests.refusedGame ? OpenFrom(page) : Start(newest);
 }
 
 // The picture that lies beside the file stays.

@@ -580,6 +580,10 @@ TEST(Saves, ThatCannotGoOnSayWhy) {
                   boxes.said.clear();
                   player.Press(pilot.Game().actionBindings->FindKeyForAction(Action::QuickLoad));
                   EXPECT_EQ(pilot.Game().menu->GetOpenPage(), Menu::Page::Load) << "not the same once more";
+                  WriteWholeFile(pilot.SaveNamed("Empty"), whole);
+                  pilot.Game().menu->Open(Menu::Page::Main);
+                  player.Press(pilot.Game().actionBindings->FindKeyForAction(Action::QuickLoad));
+                  pilot.WaitForGame();
                   WriteWholeFile(pilot.SaveNamed("Written"), "include('Missions/Gone.n5c');"); // by hand
                   pilot.Load(pilot.SaveNamed("Written"));
                   player.WaitUntil([&] { return pilot.Game().menu != nullptr; });
