@@ -4,8 +4,10 @@
 set -eu
 shopt -s extglob
 players='Keys.ini|Profiles|Settings.ini'
-mkdir -p "$2"
+mkdir -p "$2/begun"
 cp -r "$1"/!($players) "$2"
-[ -e "$2/Settings.ini" ] || [ -e "$2/Profiles" ] || touch "$2/begun" # stays when it is broken off
-[ ! -e "$2/begun" ] || cp -r "$1"/@($players) "$2"
-rm -f "$2/begun"
+if [ ! -e "$2/Settings.ini" ] && [ ! -e "$2/Profiles" ]; then
+  cp -r "$1"/@($players) "$2/begun" # who breaks it off here may play before the next time
+  mv "$2/begun"/* "$2"
+fi
+rm -rf "$2/begun"

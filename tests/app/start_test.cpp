@@ -137,6 +137,7 @@ TEST(Content, IsLaidOutAroundThePlayersFiles) {
     WriteWholeFile("made/Profiles/Pilot/Settings.ini", "first");
     WriteWholeFile("made/Settings.ini", std::string(5000, ' '));
     EXPECT_NE(layOut("ulimit -f 1; "), 0) << "the disk is full in the middle of it";
+    EXPECT_FALSE(fs::exists("laid/Profiles")) << "he may play before it is made up for";
     EXPECT_EQ(layOut(""), 0);
     EXPECT_EQ(fs::file_size("laid/Settings.ini"), 5000u);
     WriteWholeFile("made/World.n5c", "new");
