@@ -150,9 +150,10 @@ public:
 void AIShipTask::TurnToward(const N5mVector& direction) { owner->helm.Turn(direction); }
 
 void AIShipTask::LieWithUp(const N5mVector& up) {
-    const N5mVector wanted = ToBody(GetShip().GetOrientation(), up);
-    const float angle = std::acos(std::clamp(wanted.y, -1.0f, 1.0f));
-    const N5mVector axis = Cross({0, 1, 0}, wanted);
+    const float bank = GetShip().GetBank(); // which fades by itself
+    const N5mVector wanted = ToBody(GetShip().GetOrientation(), up), roof{std::sin(bank), std::cos(bank), 0};
+    const float angle = std::acos(std::clamp(wanted.DotWith(roof), -1.0f, 1.0f));
+    const N5mVector axis = Cross(roof, wanted);
     constexpr float none = 0.001f; // upside down any way is right
     owner->helm.TurnAbout(axis.Length() > none ? WithLength(axis, angle) : N5mVector{0, 0, angle});
 }

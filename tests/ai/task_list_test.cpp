@@ -440,6 +440,9 @@ TEST_F(TaskList, ThePlayerMovesAHoveringShipUpAndDown) {
     guest.GetAI().StartAutoLanding();
     FlyAt(20, 1);
     EXPECT_NEAR(fly(EngineUp, 10), 30, 3) << "instead of hanging between the two";
+    fly(YawRight, 4);
+    FlyAt(20, 5);
+    EXPECT_LT(ToWorld(guest.GetOrientation(), {0, 0, 1}).y, 0.2f) << "he only turned it";
 }
 
 // Where he has turned it, with a hill before it.
