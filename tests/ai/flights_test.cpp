@@ -255,6 +255,25 @@ TEST_P(Flights, PassPointsInsideHillsAboveThem) {
     }
 }
 
+// One of them is right below: they dived into the ground there.
+TEST_P(Flights, PassPointsOnTheGroundLow) {
+    for (const double height : {60}) {
+        Ship& ship = AddPilot(("pilot" + std::to_string(height)).c_str(), At(0, 0, 0, Ground + 3000));
+        const std::string y = std::to_string(Ground + height);
+        Order(ship, "'FlyPath', {'Points' => {vector(0," + y + ",0), vector(0," + y + ",9000)}}");
+        float lowest = ship.altitude = 3000;
+        FlyAt(GetParam(), 300, [&] {
+            lowest = std::min(lowest, ship.altitude);
+            return ship.GetAI().GetTaskCount() > 0;
+        });
+        EXPECT_GT(lowest, 5) << height;
+        EXPECT_LT(lowest, 100) << height;
+        EXPECT_LT(ship.altitude, 100) << height;
+        EXPECT_EQ(ship.GetAI().GetTaskCount(), 0) << height;
+        game.DeleteAllTasks();
+    }
+}
+
 // Straight up, and with the nose half way there already.
 TEST_P(Flights, RiseFromAnyPlaceOfAPlanet) {
     for (int i = 0; i < 30; ++i) {
