@@ -5,13 +5,16 @@
 #include "objects/physics/body_frame.h"
 #include "ships/ship.h"
 
+#include <algorithm>
+
 TVector<double> TaskFlyTo::FindPlace(AdvPoint& point, float over) const {
     const Ship& ship = GetShip();
     TarnLocation* const location = ship.game.starSystem.get();
     const TVector<double>& place = point.GetWorldPosition(location);
     const bool hasGround = location && location->Radius() > 0 && !location->GetAsteroids();
     const float missing = hasGround ? ship.GetRadius() - location->SurfaceDistance(place, nullptr) : 0;
-    return missing > 0 ? place + Widen(WithLength(place.ToFloat(), missing + over)) : place;
+    return missing > 0 ? place + Widen(WithLength(place.ToFloat(), missing + std::min(missing, over)))
+                       : place;
 }
 
 bool TaskFlyTo::SteerToPoint(const TVector<double>& target, const Arrival& arrival) {

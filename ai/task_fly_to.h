@@ -11,7 +11,7 @@ public:
     using AIShipTask::AIShipTask;
 
 protected:
-    // Where the ship flies for a point: over one on the ground or inside a hill, where it has room.
+    // Where the ship flies for a point: above one on the ground or, by up to so many metres, in a hill.
     TVector<double> FindPlace(AdvPoint& point, float over) const;
 
     // A frame's steering. True: it is there, and nothing was steered.

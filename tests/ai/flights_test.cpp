@@ -257,7 +257,7 @@ TEST_P(Flights, PassPointsInsideHillsAboveThem) {
 
 // One of them is right below: they dived into the ground there.
 TEST_P(Flights, PassPointsOnTheGroundLow) {
-    for (const double height : {60}) {
+    for (const double height : {0, 60}) {
         Ship& ship = AddPilot(("pilot" + std::to_string(height)).c_str(), At(0, 0, 0, Ground + 3000));
         const std::string y = std::to_string(Ground + height);
         Order(ship, "'FlyPath', {'Points' => {vector(0," + y + ",0), vector(0," + y + ",9000)}}");
