@@ -296,7 +296,7 @@ void AIShip::OnHit() {
         ship.GetPhysicalGroup() != PhysicalObject::NoGroup || RefusesTask("AntiRocket"))
         return;
     constexpr float lasts = 3, low = 200; // seconds, metres
-    if (ship.altitude + lasts * ship.GetVelocity().DotWith(ship.GetWayUp()) < low)
+    if (ship.altitude - lasts * ship.GetSinkingSpeed() < low)
         return; // he would dodge into the ground
     const ManeurTiming& timing = GetLevelData().weapon;
     constexpr float never = 500;

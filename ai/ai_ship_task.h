@@ -66,7 +66,6 @@ public:
     // ---- Steering. Directions and offsets are those of the location.
 
     void TurnToward(const N5mVector& direction); // if nobody has a better reason, see helm.h
-    void LieWithUp(const N5mVector& up);
 
     struct Way {
         N5mVector heading;   // of unit length

@@ -155,7 +155,7 @@ bool AIShip::LiesReady() {
     const float least = FindLeastRise(ship, WithLength(ahead - up * ahead.DotWith(up), 1));
     const N5mVector wanted =
         WithLength(up - nose * std::clamp(std::max(rise, least), -steepest, steepest), 1);
-    tasks[0]->LieWithUp(wanted);
+    helm.LieWithUp(wanted);
     return roof.DotWith(wanted) > almost;
 }
 

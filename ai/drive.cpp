@@ -141,10 +141,9 @@ Drive::Course Drive::Head(const Route::Waypoint& next, const Arrival& arrival) {
     const N5mVector heading = ship.IsPlayer() ? LeaveRoomForEye(ship, way.heading) : way.heading;
     task.TurnToward(heading);
     const bool takesOff = TakeOff(heading != way.heading);
-    const float pullingUp = 1 + 1 / ship.GetTurningSpeed(), // seconds: freighters take long
-        sinking = -ship.GetVelocity().DotWith(ship.GetWayUp());
-    if (minimumHeight > 0) // the aim may be below the ground
-        GetPilot().helm.StayAbove(0, pullingUp * ship.GetSpeed() + std::max(sinking, 0.0f));
+    const float pullingUp = 1 + 1 / ship.GetTurningSpeed(); // seconds: freighters take long
+    if (minimumHeight > 0)                                  // the aim may be below the ground
+        GetPilot().helm.StayAbove(0, pullingUp * ship.GetSpeed() + std::max(ship.GetSinkingSpeed(), 0.0f));
     const float ahead = takesOff ? 0 : ToWorld(ship.GetOrientation(), {0, 0, 1}).DotWith(heading),
                 nearest = FindRoomAhead(ahead < Straight ? &aims : nullptr),
                 room = std::min(way.clearance, nearest) - GetOrbitalWay(std::max(arrival.speed, 0.0f));

@@ -54,6 +54,15 @@ void Helm::Turn(const N5mVector& direction, Reason reason) {
     Ask({reason, Way::Toward, WithLength(direction, 1)});
 }
 void Helm::TurnAbout(const N5mVector& angles) { Ask({Course, Way::About, angles}); }
+
+void Helm::LieWithUp(const N5mVector& up) {
+    const N5mVector seen = ToView(ship, up); // a bank fades by itself
+    const float angle = std::acos(std::clamp(seen.y, -1.0f, 1.0f));
+    const N5mVector axis = ToBody(ship.GetOrientation(), FromView(ship, Cross({0, 1, 0}, seen)));
+    constexpr float none = 0.001f; // upside down any way is right
+    TurnAbout(axis.Length() > none ? WithLength(axis, angle) : N5mVector{0, 0, angle});
+}
+
 void Helm::TurnHard(int channel) { Ask({Course, Way::Toward, FromView(ship, GetSide(channel)), true}); }
 void Helm::Roll(float angle) { Push({0, 0, angle}); }
 void Helm::HoldStraight() { Ask({Course, Way::Straight, {}}); }

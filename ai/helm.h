@@ -24,6 +24,7 @@ public:
 
     void Turn(const N5mVector& direction, Reason reason = Course);
     void TurnAbout(const N5mVector& angles); // radians about the ship's own axes, within a second or two
+    void LieWithUp(const N5mVector& up);
     void TurnHard(int channel);              // as fast as it can, to the side of one of the turning engines
     void Roll(float angle);                  // beside all others, like TurnAbout
     void HoldStraight();

@@ -98,8 +98,8 @@ public:
         age += GetTime();
         const bool isUpright =
             ToWorld(turned, {0, 1, 0}).y > 0.9f && std::abs(ship.GetAngularVelocity().z) < 0.1f;
-        const float sinking = -ship.GetVelocity().DotWith(ship.GetWayUp()); // it may dive by now
-        if (age > 3 || ship.altitude < 3 * sinking || (age > RollTime && isUpright))
+        const bool dives = ship.altitude < 3 * ship.GetSinkingSpeed(); // by now
+        if (age > 3 || dives || (age > RollTime && isUpright))
             status = Completed;
         return true;
     }

@@ -149,15 +149,6 @@ public:
 
 void AIShipTask::TurnToward(const N5mVector& direction) { owner->helm.Turn(direction); }
 
-void AIShipTask::LieWithUp(const N5mVector& up) {
-    const float bank = GetShip().GetBank(); // which fades by itself
-    const N5mVector wanted = ToBody(GetShip().GetOrientation(), up), roof{std::sin(bank), std::cos(bank), 0};
-    const float angle = std::acos(std::clamp(wanted.DotWith(roof), -1.0f, 1.0f));
-    const N5mVector axis = Cross(roof, wanted);
-    constexpr float none = 0.001f; // upside down any way is right
-    owner->helm.TurnAbout(axis.Length() > none ? WithLength(axis, angle) : N5mVector{0, 0, angle});
-}
-
 AIShipTask::Way AIShipTask::FlyToward(const N5mVector& offset, float clearance, const WayLimits& limits) {
     Ship& ship = GetShip();
     const TarnLocation* place = ship.game.starSystem.get();

@@ -207,7 +207,7 @@ private:
         if (isPushed) {
             hold = now;
         } else {
-            LieWithUp(site.up);
+            owner->helm.LieWithUp(site.up);
             isOver = isOver || !ship.IsPlayer() || MoveOverPlace();
             const N5mVector aside = hold - now; // but as high as it is
             const N5mVector up = ToBody(site.axes, site.up);

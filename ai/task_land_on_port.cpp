@@ -122,7 +122,7 @@ private:
         const N5mVector up = ToWorld(port.GetOrientation(), {0, 0, 1});
         const float upright = ToWorld(ship.GetOrientation(), {0, 1, 0}).DotWith(up);
         if (upright < quite) // who turns never comes to rest
-            LieWithUp(up);
+            owner->helm.LieWithUp(up);
         return upright > almost;
     }
 

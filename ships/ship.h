@@ -69,6 +69,7 @@ public:
     N5mVector GetLocalUp() const override;
     N5mVector GetUpVector() const override; // also near an asteroid's ground
     N5mVector GetWayUp() const; // away from the nearest ground: among asteroids it may be on any side
+    float GetSinkingSpeed() const; // metres per second towards that ground
     double GetDistanceFromCentre() const { return GetPosition().Length(); }
     virtual N5mQuaternion GetViewOrientation() const { return GetOrientation(); }
     virtual FilmView* GetFilmView() { return nullptr; } // the player's, in his ship

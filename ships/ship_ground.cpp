@@ -42,6 +42,8 @@ N5mVector Ship::GetWayUp() const {
     return away.Length() > 0 ? WithLength(away, 1) : GetLocalUp();
 }
 
+float Ship::GetSinkingSpeed() const { return -GetVelocity().DotWith(GetWayUp()); }
+
 // Of the slope around a place, as three points of it say. The trace finds the ground that lies below a place
 // so far aside. Without ground there it is the way up.
 template <class Trace>

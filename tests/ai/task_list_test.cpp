@@ -18,6 +18,19 @@ protected:
             names += std::string(ship.GetAI().GetTask(i)->GetTypeName()) + " ";
         return names;
     }
+
+    // The player pushes the throttle for a while. How high he was at least.
+    float FlyOn(Ship& ship) {
+        float lowest = ship.altitude;
+        ship.RequestEngine(FwdPlanetary, true);
+        FlyAt(20, 15, [&] {
+            lowest = std::min(lowest, ship.altitude);
+            return true;
+        });
+        ship.RequestEngine(FwdPlanetary, false);
+        ship.Stop();
+        return lowest;
+    }
 };
 
 struct Guest : Ship {
@@ -314,15 +327,7 @@ TEST_F(TaskList, LeavesThePlayerAFreeWayOverTheGround) {
                 EXPECT_TRUE(guest.GetAI().FlyToPoint(At(0, hills, 0, Ground + height)));
                 FlyAt(20, 45, [&] { return guest.GetAI().GetTaskCount() > 0; });
                 EXPECT_EQ(GetTasks(guest), "");
-                float lowest = guest.altitude;
-                guest.RequestEngine(FwdPlanetary, true);
-                FlyAt(20, 15, [&] {
-                    lowest = std::min(lowest, guest.altitude);
-                    return true;
-                });
-                guest.RequestEngine(FwdPlanetary, false);
-                guest.Stop();
-                EXPECT_GT(lowest, 20);
+                EXPECT_GT(FlyOn(guest), 20);
             }
 }
 
@@ -466,16 +471,8 @@ TEST_F(TaskList, ThePlayerFliesOnFromAHoveringShip) {
         EXPECT_LT(nose.DotWith(ToWorld(guest.GetOrientation(), {0, 0, 1})), 0.3f);
         FlyAt(20, 10);
         EXPECT_NEAR(guest.altitude, 30, 3);
-        float lowest = guest.altitude;
         guest.GetAI().EndAutoLanding();
-        guest.RequestEngine(FwdPlanetary, true);
-        FlyAt(20, 15, [&] {
-            lowest = std::min(lowest, guest.altitude);
-            return true;
-        });
-        guest.RequestEngine(FwdPlanetary, false);
-        guest.Stop();
-        EXPECT_GT(lowest, 20);
+        EXPECT_GT(FlyOn(guest), 20);
     }
 }
 
