@@ -9,7 +9,7 @@ class TarnLocation;
 class Route {
 public:
     struct Traveller {
-        N5mVector nose;     // past what lies straight ahead he gets on the side to which it points
+        N5mVector nose{};   // past what lies straight ahead he gets on the side to which it points
         double braking = 0; // what he flies before he stands, where no air brakes him
         double farthest =
             300'000; // through air: there he needs an hour for what takes three minutes in space

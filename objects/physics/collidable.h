@@ -25,10 +25,10 @@ public:
 
     // What a swept sphere met, as a sphere to fly around.
     struct SweepHit {
-        TVector<double> point;
+        TVector<double> point{};
         TVector<double> centre;
         float radius = 0;
-        N5mVector normal;
+        N5mVector normal{};
         Collidable* collidable = nullptr;
     };
 
